@@ -77,12 +77,10 @@ export type TaskRecord = {
   mediaState?: MediaState
   /** The idempotency key of that picture's orders, if an earlier task has begun them; otherwise it is the task's own. */
   mediaKey?: string
-  /** The revision whose text the result has replaced; missing if there was none. */
+  /** The revision whose text the result has replaced; "" if there was none, and missing for a result without text. */
   replacedRevisionId?: string
-  /** A text from before the result was brought back. */
+  /** The result has left the article, as a text without it was brought back. */
   withdrawn?: true
-  /** The revision that holds the withdrawn result as the user had left it. */
-  leftRevisionId?: string
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

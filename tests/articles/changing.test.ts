@@ -158,6 +158,37 @@ hurriedJourney('the text before a rewrite that ended unseen comes back', patient
   await expect.poll(() => texts(program)).toEqual(continued)
 })
 
+hurriedJourney('a paid text that was deleted or hastily undone can be used again', patient, async ({ program }) => {
+  const { page } = program
+  const { articleId } = (await program.call('wechatGrowth', { operation: 'create' })) as GrowthArticle
+  await openArticle(program, articleId)
+  await ask(program, '写一篇早餐的文章')
+  await expect.poll(() => texts(program)).not.toEqual([])
+  await isFree(program)
+  const written = await texts(program)
+  await articleBody(program).locator('p').first().click()
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.press('Delete')
+  await expect.poll(() => texts(program)).toEqual([])
+  await press(program, '返回')
+  await press(program, '编辑')
+  await press(program, '使用生成结果')
+  await expect.poll(() => texts(program)).toEqual(written)
+
+  await addWords(program, '早')
+  const own = await addWords(program, '安')
+  await ask(program, '整篇改得更轻松')
+  await isFree(program)
+  const rewritten = await texts(program)
+  expect(rewritten).not.toEqual(own)
+  await articleBody(program).locator('p').first().click()
+  for (const _ of [1, 2, 3]) await page.keyboard.press('ControlOrMeta+Z')
+  await page.keyboard.type('我')
+  await button(program, '使用生成结果').waitFor()
+  await press(program, '使用生成结果')
+  await expect.poll(() => texts(program)).toEqual(rewritten)
+})
+
 hurriedJourney('a stopped text leaves the old one, and a stopped cover is paid once', patient, async ({ program }) => {
   const { cloud } = program
   await begin(program)

@@ -97,9 +97,9 @@ export const articleOperations = {
     const { articleId, history } = await article()
     const row = history.find(({ revisionId }) => revisionId === given.historyId)
     if (!row) throw new Failure(versionGone)
-    const { title, blocks, theme, design = null } = row
+    const { title, blocks, theme, design = null, results } = row
     const version = { title, blocks, theme, design }
-    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), version, { replaced: true }))
+    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), version, results))
   },
 
   async export({ article }) {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { visibleChars } from '#common/articles/blocks.ts'
+import { isBlank, visibleChars } from '#common/articles/blocks.ts'
 import { validateDesign } from '#common/articles/design.ts'
 import { type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
@@ -15,7 +15,7 @@ import { sha256 } from '../../sha256.ts'
 import { createContent, openRecords } from './changes.ts'
 import { createPictureFiles, mayHoldPictures } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
-import { followResults } from './results.ts'
+import { addResults, bringResults } from './results.ts'
 
 const MOST_HISTORY = 20
 const MOST_TITLE = 200
@@ -59,6 +59,7 @@ export function createGrowthStore(root: string, ownerId: string) {
     const data: unknown = JSON.parse(text)
     if (isRecord(data)) refuseLater(data.schemaVersion, 1)
     if (!isStoreOf(data, ownerId)) throw new Error('Not a store of this user')
+    addResults(data)
     pictures.restore(data)
     // Not frozen while the JSON still contains pictures of an earlier version: the first save moves them into files.
     if (!mayHoldPictures(text)) pictures.freeze(data)
@@ -134,6 +135,7 @@ export function createGrowthStore(root: string, ownerId: string) {
           revisionId: randomUUID(),
           title: untitled,
           blocks: [],
+          results: [],
           theme: FALLBACK_THEME,
           messages: [],
           history: [],
@@ -146,15 +148,10 @@ export function createGrowthStore(root: string, ownerId: string) {
     },
 
     /**
-     * `patch` may hold title, blocks, theme, design and writing; null takes a design away. `replaced` is set where an
-     * earlier text is brought back, and not where the user types.
+     * `patch` may hold title, blocks, theme, design and writing; null takes a design away. `results` are those of the
+     * earlier state that `patch` brings back.
      */
-    saveArticle: (
-      id: string,
-      revision: string,
-      patch: PlainRecord,
-      { replaced = false } = {},
-    ): Promise<StoredArticle> =>
+    saveArticle: (id: string, revision: string, patch: PlainRecord, results?: string[]): Promise<StoredArticle> =>
       update(async data => {
         const article = articleOf(data, id)
         if (article.revisionId !== revision) throw new Failure(articleMoved)
@@ -162,8 +159,9 @@ export function createGrowthStore(root: string, ownerId: string) {
         if (!isWriting(writing)) throw new Failure('写作设置无效')
         const stored = article.design ?? null
         const design = patch.design === undefined ? stored : patch.design === null ? null : validateDesign(patch.design)
-        const blocks =
+        const given =
           patch.blocks === undefined ? article.blocks : validateBlocks(patch.blocks, picturesOf(article.blocks))
+        const blocks = isBlank(given) ? [] : given
         const { title = article.title } = patch
         if (typeof title !== 'string' || title.length > MOST_TITLE) throw new Failure('标题过长')
         const theme = isWhole(patch.theme, 0, palettes.length - 1) ? patch.theme : article.theme
@@ -175,12 +173,19 @@ export function createGrowthStore(root: string, ownerId: string) {
         const hasNewText = (state: Pick<StoredArticle, 'blocks'>) =>
           state.blocks.length === blocks.length && text(state.blocks) === body
         const hasOtherText = !hasNewText(article)
-        const isEarlier = hasOtherText && followResults(data.tasks, article, hasNewText)
+        // An undo or redo across a generated text brings an earlier one back, too. One within typing doesn't.
+        const earlier = hasOtherText ? article.history.findLast(hasNewText) : undefined
+        const brought = results ?? (earlier?.replaced && earlier.results)
         const changed =
-          title !== article.title || theme !== article.theme || text(design) !== text(stored) || hasOtherText
+          title !== article.title ||
+          theme !== article.theme ||
+          text(design) !== text(stored) ||
+          hasOtherText ||
+          (brought && text(brought) !== text(article.results))
         if (changed) {
-          pushHistory(article, { replaced: replaced || isEarlier })
+          pushHistory(article, { replaced: brought !== undefined })
           Object.assign(article, { title, blocks, design, theme, words: visibleChars(blocks) })
+          if (brought) bringResults(data, article, brought)
         }
         return article
       }),
@@ -203,10 +208,10 @@ export function articleOf(data: GrowthStoreData, id: unknown): StoredArticle {
  * typing makes a state, so these make room first.
  */
 export function pushHistory(article: StoredArticle, { replaced = false } = {}): void {
-  const { revisionId, title, blocks, theme, design = null, updatedAt, history } = article
+  const { revisionId, title, blocks, results, theme, design = null, updatedAt, history } = article
   const typed = history.findIndex(row => !row.replaced)
   const earlier = history.length < MOST_HISTORY ? history : history.toSpliced(Math.max(0, typed), 1)
-  const state = { revisionId, title, blocks, theme, design, updatedAt }
+  const state = { revisionId, title, blocks, results, theme, design, updatedAt }
   article.history = [...earlier, replaced ? { ...state, replaced } : state]
   openRevision(article)
 }

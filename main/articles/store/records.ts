@@ -10,14 +10,18 @@ import {
 import { hasOnly, isRecord, isWhole } from '#common/checks.ts'
 import type { StoredTask } from '../task-records.ts'
 
-export type StoredArticle = GrowthArticle & {
-  ownerId: string
-  /** At most twenty, oldest first. */
-  history: ArticleHistoryRow[]
-}
+/** The keys of the tasks whose results are in a text, newest last. They leave and come back with that text. */
+type WithResults = { results: string[] }
+
+export type StoredArticle = GrowthArticle &
+  WithResults & {
+    ownerId: string
+    /** At most twenty, oldest first. */
+    history: (ArticleHistoryRow & WithResults)[]
+  }
 
 /** The article as the page sees it. */
-export function publicArticle({ ownerId, history, ...article }: StoredArticle): GrowthArticle {
+export function publicArticle({ ownerId, results, history, ...article }: StoredArticle): GrowthArticle {
   return article
 }
 

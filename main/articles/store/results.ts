@@ -1,47 +1,34 @@
-import type { StoredTask } from '../task-records.ts'
-import type { StoredArticle } from './records.ts'
-
-type State = Pick<StoredArticle, 'revisionId' | 'blocks'>
+import type { GrowthStoreData, StoredArticle } from './records.ts'
 
 /**
- * Follows a text that comes back by "恢复生成前的正文", an undo or a redo. The tasks note which results have left the article
- * with that and in which state the user had left them, and which are in it again. To be called before the article changes;
- * `hasNewText` tells whether a state has the new text. The answer is whether an earlier text has come back.
+ * Adds the lists of results where an earlier version of the program has stored none; the tasks tell them. That version may
+ * have run after this one, so lists that follow a missing one are outdated.
  */
-export function followResults(
-  tasks: Record<string, StoredTask>,
-  article: StoredArticle,
-  hasNewText: (state: State) => boolean,
-): boolean {
-  const states: State[] = [...article.history, article]
-  const done = Object.values(tasks).filter(
-    ({ articleId, status }) => articleId === article.articleId && status === 'succeeded',
-  )
-
-  const present = states.flatMap(former =>
-    done
-      .filter(({ withdrawn, replacedRevisionId }) => !withdrawn && replacedRevisionId === former.revisionId)
-      .map(task => ({ task, former })),
-  )
-  const first = present.findIndex(({ former }) => hasNewText(former))
-  if (first >= 0) {
-    const leaving = present.slice(first)
-    for (const [at, { task }] of leaving.entries()) {
-      const { revisionId: leftRevisionId } = leaving[at + 1]?.former ?? article
-      tasks[task.key] = { ...task, withdrawn: true, leftRevisionId }
+export function addResults({ articles, tasks }: GrowthStoreData): void {
+  for (const article of articles) {
+    // Rows aren't validated.
+    if (!article.history) continue
+    const states = [...article.history, article]
+    const first = states.findIndex(({ results }) => !results)
+    if (first < 0) continue
+    const present = Object.values(tasks).filter(
+      ({ articleId, status, result, withdrawn }) =>
+        articleId === article.articleId && status === 'succeeded' && result?.blocks && !withdrawn,
+    )
+    for (const [at, state] of states.entries()) {
+      if (at < first) continue
+      const later = states.slice(at).map(({ revisionId }) => revisionId)
+      // A result that has replaced this state or a later one isn't in it yet.
+      const there = present.filter(({ replacedRevisionId = '' }) => !later.includes(replacedRevisionId))
+      state.results = there.map(({ key }) => key)
     }
-    return true
   }
+}
 
-  const isBack = ({ revisionId }: State, { withdrawn, leftRevisionId }: StoredTask) =>
-    withdrawn === true && leftRevisionId === revisionId
-  let back = done.find(task => states.some(state => isBack(state, task) && hasNewText(state)))
-  if (!back) return false
-  while (back) {
-    const { withdrawn, leftRevisionId, ...task }: StoredTask = back
-    tasks[task.key] = task
-    // The result that this one had replaced left the article with it.
-    back = done.find(other => other.withdrawn && other.leftRevisionId === task.replacedRevisionId)
-  }
-  return true
+/** Gives the article the results of an earlier text that is back. The others wait for "使用生成结果". */
+export function bringResults({ tasks }: GrowthStoreData, article: StoredArticle, results: string[]): void {
+  article.results = results
+  for (const [key, task] of Object.entries(tasks))
+    if (task.articleId === article.articleId && task.status === 'succeeded' && task.replacedRevisionId !== undefined)
+      tasks[key] = { ...task, withdrawn: results.includes(key) ? undefined : true }
 }

@@ -50,7 +50,12 @@ test('states of typing leave the history first, oldest first, and the newest sta
   let { articleId, revisionId, history } = await store.createArticle()
   async function change(times: number, title: string, replaced: boolean) {
     for (let n = 0; n < times; n++)
-      ({ revisionId, history } = await store.saveArticle(articleId, revisionId, { title: title + n }, { replaced }))
+      ({ revisionId, history } = await store.saveArticle(
+        articleId,
+        revisionId,
+        { title: title + n },
+        replaced ? [] : undefined,
+      ))
     return history.map(row => row.title)
   }
   await change(2, '写', false)

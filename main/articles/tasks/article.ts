@@ -11,24 +11,37 @@ export const pictureBlock = ({ src, alt }: Pick<GrowthImage, 'src' | 'alt'>): Ar
 
 type Change = Pick<GrowthResult, 'title' | 'blocks' | 'design' | 'sources'> & { cover?: GrowthImage }
 
-/** Applies a result to the article as a new revision. Fields that the result lacks stay unchanged. */
+/** Applies the result of the task `key` to the article as a new revision. Fields that it lacks stay unchanged. */
 export function applyResult(
   article: StoredArticle,
+  key: string,
   { title, blocks, design, sources, cover }: Change,
   { keepHistory = true } = {},
 ): void {
   if (keepHistory) pushHistory(article, { replaced: true })
   else openRevision(article)
   if (title !== undefined) article.title = title
-  if (blocks) article.blocks = blocks
+  if (blocks) {
+    article.blocks = blocks
+    // Those of tasks that have left the conversation make room.
+    article.results = [...without(article.results, key), key].slice(-MOST_MESSAGES)
+  }
   if (design) article.design = design
   if (sources) article.sourceRefs = sources
   if (cover) article.cover = cover as ArticleCover
 }
 
-/** To be called before a task's result is applied: notes the revision that brings the replaced text back. */
-export const replacing = ({ revisionId, blocks }: StoredArticle): Pick<TaskRecord, 'replacedRevisionId'> => ({
-  replacedRevisionId: blocks.length > 0 ? revisionId : undefined,
+export const without = (results: readonly string[], key: string) => results.filter(result => result !== key)
+
+/**
+ * To be called before a task's result is applied: notes the revision that brings the replaced text back. In an empty
+ * article that stays the one which the result has replaced before.
+ */
+export const replacing = (
+  { replacedRevisionId = '' }: TaskRecord,
+  { revisionId, blocks }: StoredArticle,
+): Pick<TaskRecord, 'replacedRevisionId'> => ({
+  replacedRevisionId: blocks.length > 0 ? revisionId : replacedRevisionId,
 })
 
 function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {

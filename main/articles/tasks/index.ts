@@ -1,4 +1,5 @@
 import type { SnapshotSource } from '#common/account.ts'
+import { visibleChars } from '#common/articles/blocks.ts'
 import { articleMoved } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
@@ -10,7 +11,7 @@ import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
 import { isActive, resultKept, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
-import { applyResult, pictureBlock, replacing } from './article.ts'
+import { applyResult, pictureBlock, replacing, without } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, idOf, type Work } from './schedule.ts'
@@ -86,8 +87,8 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     },
 
     /**
-     * Applies a result that needs the user's consent, or that an earlier text has replaced: then as the user had left it, or
-     * as it was generated if the history has lost that. Idempotent.
+     * Applies a result that needs the user's consent, or that an earlier text has replaced: then as the user had left it.
+     * If he had emptied it or typed over it, or the history has lost it, it comes as it was generated. Idempotent.
      */
     accept: ({ store, given }) =>
       store.update(data => {
@@ -99,24 +100,30 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         if (task.status !== 'review' && !task.withdrawn) throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         const isCover = task.input.workflow === 'cover'
-        const replaced = isCover ? {} : replacing(article)
-        const left = article.history.find(({ revisionId }) => revisionId === task.leftRevisionId)
-        const isCorrected = left !== undefined && left.revisionId !== task.mediaBaseRevisionId
+        const replaced = isCover ? {} : replacing(task, article)
+        const fewest = visibleChars(blocks ?? []) / 4
+        const left =
+          task.withdrawn &&
+          article.history.findLast(
+            row => row.replaced && row.results.at(-1) === task.key && visibleChars(row.blocks) > fewest,
+          )
+        const isCorrected = left && left.revisionId !== task.mediaBaseRevisionId
+        // The state that makes room is one without this result, or it couldn't be used again once that state is back.
+        article.results = without(article.results, task.key)
         if (image && isCover) {
-          applyResult(article, { cover: image })
+          applyResult(article, task.key, { cover: image })
           followCover(data.tasks, String(given.revisionId), article.revisionId)
         } else {
           const text = blocks ? validateBlocks(blocks) : article.blocks
           const picture = image && !task.mediaItems ? [pictureBlock(image)] : []
           const made = { ...result, title: result.title || undefined, blocks: [...text, ...picture] }
-          applyResult(article, left ? { ...made, title: left.title, blocks: left.blocks } : made)
+          applyResult(article, task.key, left ? { ...made, title: left.title, blocks: left.blocks } : made)
         }
         const { revisionId } = article
         data.tasks[task.key] = {
           ...task,
           ...replaced,
           withdrawn: undefined,
-          leftRevisionId: undefined,
           appliedRevisionId: revisionId,
           status: 'succeeded',
           message: '',
@@ -130,8 +137,10 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     /** Keeps an applied result for `accept`, as the text that the user was typing is about to take its place. */
     setAside: ({ store, given }) =>
       store.update(data => {
-        const { replacedRevisionId, ...task } = taskOf(data, String(given.key))
+        const task = taskOf(data, String(given.key))
         if (task.status !== 'succeeded') return publicTask(task)
+        const article = articleOf(data, task.articleId)
+        article.results = without(article.results, task.key)
         const kept: StoredTask = { ...task, status: 'review', message: resultKept }
         data.tasks[task.key] = kept
         return publicTask(kept)

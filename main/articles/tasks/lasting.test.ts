@@ -3,6 +3,7 @@ import { hostNotStarted } from '#common/agent/article-request.ts'
 import { plainText } from '#common/articles/blocks.ts'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
+import { SMART_THEME } from '#common/articles/themes/palettes.ts'
 import { Failure } from '#common/failure.ts'
 import { fakeHost, paragraph, setUpTasks, written } from './fixture.ts'
 
@@ -136,6 +137,65 @@ test('what was written before and after a result comes back with each of the two
   // An undo of that brings the result in again, and the own text can still be had.
   await write(generated)
   expect(await restore()).toBe('欢迎24')
+})
+
+test('colours that were paid for come back over the same text', async () => {
+  const design = { accent: '#15803d', secondary: '#166534', treatment: 'cards' }
+  const { made, ask, article } = await setUpTasks(fakeHost([written('原题', blocks, { design })]), { blocks })
+  await ask('save', { patch: { theme: SMART_THEME } })
+  const { key, replacedRevisionId: historyId } = await made()
+  const green = await article()
+  expect(green.design).toMatchObject(design)
+  expect(await ask('restore', { historyId })).toMatchObject({ blocks, design: null })
+  expect(await ask('accept', { key })).toMatchObject({ blocks, design: green.design })
+})
+
+test.each([
+  ['emptied', blocks, []],
+  ['typed over', blocks, [paragraph('字')]],
+  ['written into an empty article and deleted', [], [{ tag: 'p', variant: 'lead', children: [{ tag: 'br' }] }]],
+])('a paid text that was %s comes back whole', async (_, own, left) => {
+  const generated = [paragraph('可颂要折叠二十七层。')]
+  const { made, ask } = await setUpTasks(fakeHost([written('新题', generated)]), { blocks: own })
+  const { key, replacedRevisionId: historyId } = await made()
+  await ask('save', { patch: { blocks: left } })
+  if (historyId) expect(await ask('restore', { historyId })).toMatchObject({ blocks: own })
+  expect(await ask('accept', { key })).toMatchObject({ blocks: generated })
+})
+
+test.each([
+  ['this program', 3],
+  ['an earlier version', 0],
+  ['this program and then, after a failed update, an earlier version', 2],
+])('each text comes back with the results that are in it, when they were stored by %s', async (_, known) => {
+  const host = fakeHost([answer, written('又一题', [paragraph('乙')])])
+  const { made, ask, run, store } = await setUpTasks(host, { blocks })
+  const [one, other] = [(await made()).key, (await made()).key]
+  await store.update(({ articles: [article] }) => {
+    const { history = [] } = article ?? {}
+    expect(history).toHaveLength(3)
+    // Earlier versions keep the article's list as it was, and add rows without any.
+    const results = known < 3 ? history[known - 1]?.results : article?.results
+    const rows = history.map((row, at) => (at < known ? row : { ...row, results: undefined }))
+    Object.assign(article ?? {}, { results, history: rows })
+  })
+  async function offered() {
+    const { tasks } = await run<GrowthState<PublicTask>>('state')
+    return tasks.flatMap(({ key, withdrawn }) => (withdrawn ? [key] : []))
+  }
+  for (const [text, gone] of [
+    ['甲', [other]],
+    ['一', [one, other]],
+    ['乙', []],
+    ['一', [one, other]],
+  ] as const) {
+    await ask('save', { patch: { blocks: [paragraph(text)] } })
+    expect(await offered(), text).toEqual(gone)
+  }
+  await ask('accept', { key: one })
+  expect(await offered()).toEqual([other])
+  expect(await ask('accept', { key: other })).toMatchObject({ blocks: [paragraph('乙')] })
+  expect(await offered()).toEqual([])
 })
 
 test('an article has one generation at a time, and a key one task', async () => {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
-import type { GrowthArticle } from '#common/articles/records.ts'
+import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
 import { fakeHost, fakeMedia, paragraph, reviewed, setUpTasks, written } from './fixture.ts'
 
@@ -54,15 +55,41 @@ test.each([
   ['as it was generated takes its missing pictures', false],
   ['with corrections keeps them, and takes no more pictures', true],
 ])('a text that is used again %s', async (_, isCorrected) => {
-  const { media } = fakeMedia(({ spec }) => (spec.alt === '图1' ? new Failure('图片生成未完成，请重试') : undefined))
-  const { made, ask, edit } = await setUpTasks(fakeHost([...answers]), { media, blocks: [paragraph('原文')] })
+  let isOff = true
+  const { media } = fakeMedia(({ spec }) =>
+    isOff && spec.alt === '图1' ? new Failure('图片生成未完成，请重试') : undefined,
+  )
+  const { made, ask, edit, toEnd } = await setUpTasks(fakeHost([...answers]), { media, blocks: [paragraph('原文')] })
   const { key, replacedRevisionId: historyId } = await made(write)
   if (isCorrected) await edit('改过的题')
   await ask('restore', { historyId })
   expect((await ask('accept', { key })).title).toBe(isCorrected ? '改过的题' : '新题')
+  isOff = false
   const retried = ask('retryMedia', { key })
-  if (isCorrected) await expect(retried).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')
-  else expect(await retried).toMatchObject({ status: 'pending' })
+  if (isCorrected) return expect(retried).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')
+  await retried
+  await edit('改了')
+  expect(await toEnd(key)).toMatchObject({ status: 'review' })
+  // The pictures that were just paid for are there, and not the text as it was left without them.
+  const whole = '文图0文图1文图2'
+  expect(order((await ask('accept', { key })).blocks)).toBe(whole)
+  await ask('restore', { historyId: (await toEnd(key)).replacedRevisionId })
+  expect(order((await ask('accept', { key })).blocks)).toBe(whole)
+})
+
+test('a cover belongs to no text: it stays while a corrected one leaves and comes back', async () => {
+  const host = fakeHost([written('新题', [paragraph('甲')]), described])
+  const { made, generate, edit, toEnd, ask, run } = await setUpTasks(host, { ...fakeMedia(), blocks: text })
+  const { key, replacedRevisionId: historyId } = await made()
+  const { key: coverKey } = await generate(cover)
+  await edit('改过的题')
+  expect(await toEnd(coverKey)).toMatchObject({ status: 'review' })
+  await ask('accept', { key: coverKey })
+  expect(await ask('restore', { historyId })).toMatchObject({ blocks: text, cover: { alt: '面包' } })
+  const { tasks } = await run<GrowthState<PublicTask>>('state')
+  expect(tasks.filter(({ withdrawn }) => withdrawn)).toMatchObject([{ key }])
+  const used = { title: '改过的题', blocks: [paragraph('甲')], cover: { alt: '面包' } }
+  expect(await ask('accept', { key })).toMatchObject(used)
 })
 
 test('a picture outlives a lost poll; after long trouble a retry finds the order that was paid', async () => {

@@ -92,8 +92,8 @@ export function finishPictures(
     return recordConversation(article, ended(whole, 'review', kept))
   }
   // A retry of the missing pictures only replaces this task's own text.
-  const replaced = whole.mediaBaseRevisionId ? {} : replacing(article)
-  applyResult(article, { ...result, sources: result.sources ?? [] })
+  const replaced = whole.mediaBaseRevisionId ? {} : replacing(whole, article)
+  applyResult(article, task.key, { ...result, sources: result.sources ?? [] })
   const applied = { ...done, ...replaced, message, mediaBaseRevisionId: article.revisionId }
   return recordConversation(article, ended(whole, 'succeeded', applied))
 }
@@ -160,10 +160,10 @@ export function afterPicture(
   if (article?.revisionId !== task.input.baseRevisionId)
     return recordConversation(article, ended(moved, 'review', { result, message: '文章已更新，图片已保留' }))
   if (task.input.workflow === 'cover') {
-    applyResult(article, { cover: image }, { keepHistory: false })
+    applyResult(article, task.key, { cover: image }, { keepHistory: false })
     return recordConversation(article, ended(moved, 'succeeded', { result }))
   }
-  applyResult(article, { blocks: [...article.blocks, pictureBlock(image)] })
+  applyResult(article, task.key, { blocks: [...article.blocks, pictureBlock(image)] })
   const { title, blocks } = article
   return recordConversation(article, ended(moved, 'succeeded', { result: { ...result, title, blocks } }))
 }

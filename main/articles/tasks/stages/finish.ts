@@ -42,7 +42,7 @@ function nothingToChange(task: StagedTask): Settle {
   return article => {
     if (article?.revisionId !== input.baseRevisionId)
       return ended(task, 'review', { ...done, message: '文章已更新，原文检查结果已保留' })
-    if (article.kind === 'deai') applyResult(article, { blocks })
+    if (article.kind === 'deai') applyResult(article, task.key, { blocks })
     return ended(task, 'succeeded', { ...done, message: '未发现需要调整的表达，已保留原文。' })
   }
 }
@@ -115,8 +115,8 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
   if (article.revisionId !== input.baseRevisionId) return ended(task, 'review', { message: resultKept })
   const message = noBetter(task, article)
   if (message) return ended(task, 'review', { message })
-  const replaced = replacing(article)
-  applyResult(article, { ...result, sources })
+  const replaced = replacing(task, article)
+  applyResult(article, task.key, { ...result, sources })
   return ended(task, 'succeeded', replaced)
 }
 
