@@ -16,8 +16,16 @@ hurriedJourney(
     await press(program, '全能复刻')
     const buffer = readFileSync(join(samples, 'shop.mp4'))
     const field = program.page.getByLabel('上传表演与镜头参考视频')
-    await field.setInputFiles({ name: NAME, mimeType: 'video/mp4', buffer })
-    await button(program, '更换视频').waitFor()
+    const pick = async () => {
+      await field.setInputFiles({ name: NAME, mimeType: 'video/mp4', buffer })
+      await button(program, '更换视频').and(program.page.locator(':not([aria-busy])')).waitFor()
+    }
+    await pick()
+    // When the disk is full the browser closes the page's databases, as it does before it deletes one.
+    const browser = await program.page.context().newCDPSession(program.page)
+    const securityOrigin = new URL(program.page.url()).origin
+    await browser.send('IndexedDB.deleteDatabase', { securityOrigin, databaseName: 'morvia-local-creation-media' })
+    await pick()
     await program.page.getByLabel('上传参考图片').setInputFiles(join(samples, 'shop.jpg'))
     await button(program, '移除参考图 1').waitFor()
 

@@ -13,7 +13,14 @@ export function openDeferredMediaDatabase(databases: IDBFactory = indexedDB): De
     new Promise<IDBDatabase>((resolve, reject) => {
       const request = databases.open('morvia-local-creation-media', 1)
       request.onupgradeneeded = () => request.result.createObjectStore(TABLE, { keyPath: 'asset.id' })
-      request.onsuccess = () => resolve(request.result)
+      request.onsuccess = () => {
+        const database = request.result
+        // Chromium closes the page's databases when a write meets a full disk: the next call opens this one anew.
+        database.onclose = () => {
+          opening = undefined
+        }
+        resolve(database)
+      }
       request.onerror = () => reject(new Failure('无法保存本地素材，请检查磁盘空间', { cause: request.error }))
     })
 
