@@ -127,6 +127,22 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await program.restart()
   await reopen()
   await expect.poll(() => button(program, '复制信息去发布').isEnabled()).toBe(true)
+  // The film and its cover have expired, too, but are still on this computer.
+  const body = { detail: '素材已过期' }
+  const gone = cloud.order({
+    do: 'answer',
+    when: 'before',
+    path: '/v1/assets/<id>/media',
+    status: 410,
+    body,
+    times: 'all',
+  })
+  await press(program, '复制信息去发布')
+  await said(program, '已为你准备好发布文案和素材。')
+  await press(program, '知道了')
+  await press(program, '下载媒体')
+  await said(program, '已保存到下载文件夹')
+  gone.end()
   // On another computer nothing is known of the settings.
   await program.kill({ browser: true })
   renameSync(program.userData, join(program.home, 'first computer'))

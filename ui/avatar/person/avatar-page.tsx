@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
-import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { COPIED_HERE, linkOrSavedCopy } from '#ui/creation/cloud/saved-copy.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { undoPhotoEdit } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
@@ -95,11 +95,14 @@ function useVideoDownload() {
   async function download(artifactId: string) {
     setDownloading(true)
     try {
-      const { url } = await cloudApi.media(artifactId)
-      const suggestedName = 'Morvia数字人.mp4'
-      const { canceled } = await getDesktopBridge().downloadArtifact({ url, artifactId, suggestedName })
-      if (canceled) toast.info('下载已取消')
-      else toast.success('视频已保存')
+      const found = await linkOrSavedCopy({ id: artifactId, kind: 'avatar' })
+      if ('path' in found) toast.success(COPIED_HERE)
+      else {
+        const suggestedName = 'Morvia数字人.mp4'
+        const { canceled } = await getDesktopBridge().downloadArtifact({ ...found, artifactId, suggestedName })
+        if (canceled) toast.info('下载已取消')
+        else toast.success('视频已保存')
+      }
     } catch {
       toast.error('视频保存失败')
     }

@@ -8,10 +8,14 @@ import { callCloud, namedMediaUploader, withDeletedMediaRenewed } from './call-c
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
 import { PROJECT_DELETED, withDeletedProjectsNoticed } from './deleted-project.ts'
+import { fakeAccount } from './fixture.ts'
+import { linkOrSavedCopy } from './saved-copy.ts'
 import { voiceApi } from './voice-api.ts'
 
 const cloudRequest = vi.fn(async (_: CloudRequest): Promise<unknown> => ({}))
-beforeEach(() => void vi.stubGlobal('window', { dovrelDesktop: { cloudRequest }, dispatchEvent: vi.fn() }))
+const saveGeneratedArtifact = vi.fn(async (_: object) => ({ path: '/成片.mp4' }))
+const bridge = { cloudRequest, saveGeneratedArtifact, getSession: fakeAccount().getSession }
+beforeEach(() => void vi.stubGlobal('window', { dovrelDesktop: bridge, dispatchEvent: vi.fn() }))
 afterEach(() => {
   vi.unstubAllGlobals()
   cloudRequest.mockReset()
@@ -132,6 +136,18 @@ test('a plan whose script was never begun is told from one that fails to be read
   expect(await creationApi.directorResult('key')).toMatchObject({ stage: 'visual', status: 'running' })
   cloudRequest.mockResolvedValue({ cloudError: { status: 500, message: '服务繁忙' } })
   await expect(creationApi.directorResult('key')).rejects.toThrow('服务繁忙')
+})
+
+test('a result that the cloud no longer has is copied on this machine, or said to have expired', async () => {
+  const save = () => linkOrSavedCopy({ id: 'v', kind: 'source' })
+  cloudRequest.mockResolvedValue({ cloudError: { status: 503, message: '服务繁忙' } })
+  await expect(save()).rejects.toThrow('服务繁忙')
+  expect(saveGeneratedArtifact).not.toHaveBeenCalled()
+  cloudRequest.mockResolvedValue({ cloudError: { status: 410, message: '素材已过期' } })
+  expect(await save()).toEqual({ path: '/成片.mp4' })
+  expect(saveGeneratedArtifact.mock.lastCall?.[0]).toMatchObject({ artifactId: 'v', kind: 'avatar' })
+  saveGeneratedArtifact.mockRejectedValueOnce(new Error('成果下载地址获取失败'))
+  await expect(save()).rejects.toMatchObject({ status: 410, message: '素材已过期' })
 })
 
 test('media of this machine are uploaded for requests that use them, and for no others', async () => {

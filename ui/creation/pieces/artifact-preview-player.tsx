@@ -5,7 +5,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
 import { createPlaybackMemory, MediaStage, VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import { cloudApi } from '../cloud/cloud-api.ts'
+import { COPIED_HERE, linkOrSavedCopy } from '../cloud/saved-copy.ts'
 import { aspectOf } from '../media/aspect.ts'
 import { AspectFitFrame } from '../media/aspect-fit-frame.tsx'
 import { useSignedMediaUrl } from '../media/media-url.ts'
@@ -155,11 +155,14 @@ export function useDownload() {
     running.current = true
     setDownloading(true)
     try {
-      const { url } = await cloudApi.media(artifact.id)
-      const suggestedName = name ?? downloadFileName(artifact, active?.name ?? '')
-      const wanted = { url, artifactId: artifact.id, suggestedName, useSuggestedName: name === undefined }
-      const { canceled } = await getDesktopBridge().downloadArtifact(wanted)
-      toast.info(canceled ? '已取消下载' : '下载已开始')
+      const found = await linkOrSavedCopy(artifact)
+      if ('path' in found) toast.success(COPIED_HERE)
+      else {
+        const suggestedName = name ?? downloadFileName(artifact, active?.name ?? '')
+        const wanted = { ...found, artifactId: artifact.id, suggestedName, useSuggestedName: name === undefined }
+        const { canceled } = await getDesktopBridge().downloadArtifact(wanted)
+        toast.info(canceled ? '已取消下载' : '下载已开始')
+      }
     } catch (error) {
       toast.error(cleanBridgeError(error, '下载失败'))
     }

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck, FolderOpen } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { linkOrSavedCopy } from '#ui/creation/cloud/saved-copy.ts'
 import { coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
 import {
   type ExportState,
@@ -40,7 +40,7 @@ export function useExport() {
         copied: () => toast.success('标题和话题标签已复制'),
         downloadedVideos: publishDownloads,
         confirmRepeat: () => new Promise(answer => setQuestion({ answer })),
-        media: cloudApi.media,
+        media: linkOrSavedCopy,
         download: input => getDesktopBridge().downloadArtifact(input),
       },
       setBusy,

@@ -66,7 +66,8 @@ type ExportNeeds = {
   downloadedVideos: Set<string>
   /** Asks whether to save a video again. */
   confirmRepeat(): Promise<boolean>
-  media(id: string): Promise<{ url: string }>
+  /** The URL of a result, or where its copy was saved because the cloud no longer has it. */
+  media(artifact: WorkflowArtifact): Promise<{ url: string } | { path: string }>
   download(input: {
     url: string
     suggestedName: string
@@ -87,13 +88,15 @@ export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void
     stop = () => resolve(false)
   })
 
-  async function save(kind: ExportKind, artifactId: string): Promise<ExportItem | undefined> {
+  async function save(kind: ExportKind, artifact: WorkflowArtifact): Promise<ExportItem | undefined> {
     try {
-      const { url } = await needs.media(artifactId)
+      const found = await needs.media(artifact)
       if (disposed) return undefined
+      if ('path' in found) return { status: 'saved', path: found.path }
       // The cover is saved to the download folder without a dialog.
       const automatic = kind === 'cover' && { automatic: true }
-      const outcome = await needs.download({ url, suggestedName: exportNames[kind], artifactId, ...automatic })
+      const wanted = { ...found, suggestedName: exportNames[kind], artifactId: artifact.id, ...automatic }
+      const outcome = await needs.download(wanted)
       if (outcome.canceled) return { status: 'cancelled' }
       return outcome.path?.trim() ? { status: 'saved', path: outcome.path } : { status: 'submitted' }
     } catch (error) {
@@ -103,23 +106,23 @@ export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void
 
   async function take({ title, ...given }: ExportInput): Promise<ExportState | undefined> {
     const planned = (['cover', 'video'] as const).flatMap(kind =>
-      given[kind]?.downloadable ? [{ kind, id: given[kind].id }] : [],
+      given[kind]?.downloadable ? [{ kind, artifact: given[kind] }] : [],
     )
     const state = { ...newExportState(), coverPresent: given.cover !== undefined }
     for (const { kind } of planned) state[kind] = { status: 'waiting' }
     state.copied = await needs.copy(title.trim()).catch(() => false)
     if (disposed || !state.copied) return state
     needs.copied?.()
-    if (planned.some(({ kind, id }) => kind === 'video' && downloadedVideos.has(id))) {
+    if (planned.some(({ kind, artifact }) => kind === 'video' && downloadedVideos.has(artifact.id))) {
       const again = await Promise.race([needs.confirmRepeat().catch(() => false), stopped])
       if (!again) return { ...state, repeatCancelled: true }
     }
-    for (const { kind, id } of planned) {
-      const item = await save(kind, id)
+    for (const { kind, artifact } of planned) {
+      const item = await save(kind, artifact)
       if (disposed || !item) return undefined
       state[kind] = item
       if (item.status === 'failed') break
-      if (kind === 'video' && item.status === 'saved') downloadedVideos.add(id)
+      if (kind === 'video' && item.status === 'saved') downloadedVideos.add(artifact.id)
     }
     return state
   }

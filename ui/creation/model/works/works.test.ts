@@ -203,7 +203,7 @@ test('publishing copies the text, then saves the cover and the video, and asks b
     downloadedVideos: new Set<string>(),
     download,
     confirmRepeat: vi.fn(async () => false),
-    media: async (id: string) => ({ url: `https://m/${id}` }),
+    media: vi.fn(async ({ id }: { id: string }): Promise<{ url: string } | { path: string }> => ({ url: id })),
   }
   const busy = vi.fn()
   const exporter = exportResult(needs, busy)
@@ -221,6 +221,12 @@ test('publishing copies the text, then saves the cover and the video, and asks b
   })
   expect(download).toHaveBeenCalledTimes(2)
 
+  // The cloud no longer has the video, which was copied on this machine.
+  needs.downloadedVideos.clear()
+  needs.media.mockResolvedValueOnce({ path: '/成片.mp4' })
+  expect(await exporter.run({ title: '茶', video })).toMatchObject({ video: { status: 'saved', path: '/成片.mp4' } })
+  expect(download).toHaveBeenCalledTimes(2)
+
   needs.downloadedVideos.clear()
   download.mockRejectedValueOnce(Object.assign(new Error('x'), { status: 403 }))
   expect(await exporter.run({ title: '茶', cover, video })).toMatchObject({
@@ -231,7 +237,7 @@ test('publishing copies the text, then saves the cover and the video, and asks b
   const last = exporter.run({ title: '茶', video })
   exporter.dispose()
   expect(await last).toBeUndefined()
-  expect(busy.mock.calls.flat()).toEqual([true, false, true, false, true, false, true, false, true])
+  expect(busy.mock.calls.flat()).toEqual([true, false, true, false, true, false, true, false, true, false, true])
 })
 
 test("a failure is told in the user's words", () => {

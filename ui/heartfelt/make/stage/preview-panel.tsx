@@ -2,7 +2,7 @@ import { ArrowRight, Download, Film, Pause, Play } from 'lucide-react'
 import { type KeyboardEvent, type PointerEvent, useCallback, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { cleanBridgeError } from '#common/failure.ts'
-import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { COPIED_HERE, linkOrSavedCopy } from '#ui/creation/cloud/saved-copy.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { heartfeltTitle, withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
@@ -24,13 +24,16 @@ import {
 
 function useSaving() {
   const [saving, setSaving] = useState(false)
-  async function save(assetId: string) {
+  async function save(artifactId: string) {
     setSaving(true)
     try {
-      const { url, asset } = await cloudApi.media(assetId)
-      const suggestedName = 'Morvia走心视频.mp4'
-      const { canceled } = await getDesktopBridge().downloadArtifact({ url, artifactId: asset.id, suggestedName })
-      if (!canceled) toast.success('视频已保存')
+      const found = await linkOrSavedCopy({ id: artifactId, kind: 'source' })
+      if ('path' in found) toast.success(COPIED_HERE)
+      else {
+        const suggestedName = 'Morvia走心视频.mp4'
+        const { canceled } = await getDesktopBridge().downloadArtifact({ ...found, artifactId, suggestedName })
+        if (!canceled) toast.success('视频已保存')
+      }
     } catch (error) {
       toast.error(cleanBridgeError(error, '下载失败'))
     }
