@@ -102,14 +102,17 @@ test('an undo across a generated text is saved before more is undone or typed', 
   const { saving, asked } = setUp()
   const text = (words: string): ArticleElement[] => [{ tag: 'p', children: [{ text: words }] }]
   saving.adoptArticle({ ...opened, blocks: text('自己写的') })
-  saving.updateArticle({ ...opened, blocks: text('生成的'), revisionId: 'r1' })
-  for (const words of ['自己写的', '自己写', '自己写完']) {
+  for (const words of ['生成的', '又生成的']) saving.updateArticle({ ...opened, blocks: text(words) })
+  for (const words of ['生成的', '自己写的', '自己写', '自己写完']) {
     saving.editArticle({ blocks: text(words) })
     await settle()
   }
-  asked[0]?.answer()
-  await vi.advanceTimersByTimeAsync(650)
-  expect(asked.map(({ patch }) => patch.blocks)).toEqual([text('自己写的'), text('自己写完')])
+  for (const at of [0, 1, 2]) {
+    asked[at]?.answer()
+    await vi.advanceTimersByTimeAsync(650)
+  }
+  expect(asked.map(({ patch }) => patch.blocks)).toEqual(['生成的', '自己写的', '自己写完'].map(text))
+  expect(saving.store.read()).toMatchObject({ article: { blocks: text('自己写完') }, unsaved: [] })
 })
 
 test('a failed save loses nothing: the next one brings it along', async () => {

@@ -39,6 +39,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   let stored: readonly string[] = []
   /** The texts before and after each replacement in the editor: an undo or redo may bring them back. */
   let replacements: ArticleBlock[][] = []
+  /** Those that an undo or redo has brought back and that wait for their save. */
+  let returned: ArticleBlock[][] = []
   /** Why the text on the screen is invalid; meanwhile `article` holds the last valid one. */
   let invalidity: Error | null = null
 
@@ -47,7 +49,10 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (!article || unsaved.length === 0) return
     const sent = new Map(changes)
     const patch: ArticlePatch = Object.fromEntries(unsaved.map(field => [field, article[field] ?? {}]))
-    if (patch.blocks) patch.blocks = withoutStored(patch.blocks, stored)
+    const blocks = patch.blocks && (returned.shift() ?? patch.blocks)
+    if (blocks) patch.blocks = withoutStored(blocks, stored)
+    // The text on the screen is a later one: it stays unsaved until the next save.
+    if (blocks !== article.blocks) sent.delete('blocks')
     const { articleId, revisionId } = article
     const saved = await save({ articleId, revisionId, patch }).catch((error: Error) => {
       // After a failed save it is unknown which pictures are stored: the next save sends them all.
@@ -62,7 +67,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (!isOpen || !now.article) return
     const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
     const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
-    if (patch.blocks) stored = picturesOf(article.blocks)
+    if (blocks) stored = picturesOf(blocks)
     store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
   }
 
@@ -76,13 +81,17 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const { article, unsaved } = store.read()
     if (!article) return
     if (patch.writing) patch.writing = withinLength(patch.writing)
-    if (patch.blocks) invalidity = null
+    const { blocks } = patch
+    if (blocks) invalidity = null
+    if (!unsaved.includes('blocks')) returned = []
     const fields = Object.keys(patch) as ArticleField[]
     for (const field of fields) changes.set(field, ++count)
     store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
     // An undo or redo across a generated text. The store recognises it by this very text, so no later one may overtake it.
-    if (replacements.some(blocks => deepEqual(blocks, patch.blocks))) autosave()
-    else saveSoon()
+    if (blocks && replacements.some(each => deepEqual(each, blocks))) {
+      returned.push(blocks)
+      autosave()
+    } else saveSoon()
   }
 
   function autosave() {
