@@ -130,7 +130,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     // Keeps the nodes that the live preview has drawn, so that the end of a generation doesn't flicker.
     const isShown = endArticlePreview(open.body, blocks)
     // A new version of the same article becomes an undo step, so that the user can return to the former text.
-    open.history[isSame ? 'replace' : 'reset'](isShown ? undefined : blocks)
+    open.history[isSame ? 'replace' : 'reset'](blocks, isShown)
   }
 
   return {

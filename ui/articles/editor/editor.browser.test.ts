@@ -673,6 +673,32 @@ test('whoever likes their own text better than a new version takes it back, but 
   expect(await kept()).toBe('<p>第二稿</p>')
 })
 
+test('an undo brings a generated text back to the letter, also one that was shown while it was written', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  const textOf = (words: string) => [
+    { tag: 'p' as const, children: [{ text: words }] },
+    { tag: 'img' as const, src, alt: '面包' },
+    { tag: 'hr' as const },
+  ]
+  for (const words of ['第一稿', '第二稿', '第三稿'])
+    await page.evaluate(blocks => {
+      const { saving, preview } = window.articleTrial
+      const { article } = saving.store.read()
+      preview({ title: '', blocks, design: null })
+      if (article) saving.updateArticle({ ...article, blocks }, [])
+      preview(null)
+    }, textOf(words))
+  for (const [name, words] of [
+    ['撤销', '第二稿'],
+    ['撤销', '第一稿'],
+    ['重做', '第二稿'],
+  ] as const) {
+    await press(name)
+    const blocks = await page.evaluate(() => window.articleTrial.saving.store.read().article?.blocks)
+    expect(blocks).toEqual(textOf(words))
+  }
+})
+
 test('a link is put in, changed and taken out where the user was', async () => {
   await give('<p>一二三</p>')
   await select('二', '二')

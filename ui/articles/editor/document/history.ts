@@ -36,9 +36,9 @@ export function createEditorHistory(body: HTMLElement) {
     return blocks
   }
 
-  /** Shows other blocks and clears the history. */
-  function reset(blocks?: readonly ArticleBlock[]) {
-    if (blocks) reader.show(blocks)
+  /** Shows other blocks and clears the history. `isShown`: the body shows them already. */
+  function reset(blocks: readonly ArticleBlock[], isShown = false) {
+    reader[isShown ? 'remember' : 'show'](blocks)
     entries = [snapshot()]
     index = 0
     isInvalid = false
@@ -64,9 +64,9 @@ export function createEditorHistory(body: HTMLElement) {
     commit,
 
     /** Shows another version of the same article as an undo step; an empty former version is not kept. */
-    replace(blocks?: readonly ArticleBlock[]) {
-      if (entries[index]?.blocks.length === 0) return reset(blocks)
-      if (blocks) reader.show(blocks)
+    replace(blocks: readonly ArticleBlock[], isShown = false) {
+      if (entries[index]?.blocks.length === 0) return reset(blocks, isShown)
+      reader[isShown ? 'remember' : 'show'](blocks)
       commit()
     },
 

@@ -122,6 +122,25 @@ export function createBodyReader(body: HTMLElement) {
     return isEmpty(blocks) ? [] : blocks
   }
 
+  /**
+   * From now on unchanged nodes are read as the blocks that they show, to the letter: a text that comes back by an undo is
+   * recognised by that, and a generated picture is written in another way than the editor's.
+   */
+  function remember(nodes: readonly Node[], blocks: readonly ArticleBlock[]): void {
+    forget(changes.takeRecords())
+    // The parser has merged adjacent texts, so nodes and blocks don't correspond: nothing is cached.
+    if (nodes.length !== blocks.length) return
+    for (const [at, block] of blocks.entries()) {
+      const node = nodes[at] as Node
+      const [read, ...others] = blocksOf(node)
+      if (!read || others.length > 0) continue
+      const tally = { nodes: 0, text: 0 }
+      const checked = checkedBlocks.get(block) ?? { ...checkBlock(read, tally, checkedPicture), block }
+      checkedBlocks.set(block, checked)
+      known.set(node, [checked])
+    }
+  }
+
   /** Counts the leading nodes that already show the leading blocks. */
   function alike(nodes: readonly Node[], blocks: readonly ArticleBlock[]): number {
     const most = Math.min(nodes.length, blocks.length)
@@ -143,15 +162,8 @@ export function createBodyReader(body: HTMLElement) {
     const drawn = [...template.content.childNodes]
     for (const node of nodes.slice(start, nodes.length - end)) node.remove()
     body.insertBefore(template.content, nodes[nodes.length - end] ?? null)
-    changes.takeRecords()
-    // The parser has merged adjacent texts, so nodes and blocks don't correspond: nothing is cached.
-    if (drawn.length !== fresh.length) return
-    for (const [at, node] of drawn.entries()) {
-      const block = fresh[at]
-      const checked = block && checkedBlocks.get(block)
-      if (checked) known.set(node, [checked])
-    }
+    remember(drawn, fresh)
   }
 
-  return { read, show }
+  return { read, show, remember: (blocks: readonly ArticleBlock[]) => remember([...body.childNodes], blocks) }
 }
