@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { isBlank, visibleChars } from '#common/articles/blocks.ts'
+import { visibleChars } from '#common/articles/blocks.ts'
 import { validateDesign } from '#common/articles/design.ts'
 import { type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
@@ -159,9 +159,8 @@ export function createGrowthStore(root: string, ownerId: string) {
         if (!isWriting(writing)) throw new Failure('写作设置无效')
         const stored = article.design ?? null
         const design = patch.design === undefined ? stored : patch.design === null ? null : validateDesign(patch.design)
-        const given =
+        const blocks =
           patch.blocks === undefined ? article.blocks : validateBlocks(patch.blocks, picturesOf(article.blocks))
-        const blocks = isBlank(given) ? [] : given
         const { title = article.title } = patch
         if (typeof title !== 'string' || title.length > MOST_TITLE) throw new Failure('标题过长')
         const theme = isWhole(patch.theme, 0, palettes.length - 1) ? patch.theme : article.theme

@@ -153,7 +153,7 @@ test('colours that were paid for come back over the same text', async () => {
 test.each([
   ['emptied', blocks, []],
   ['typed over', blocks, [paragraph('字')]],
-  ['written into an empty article and deleted', [], [{ tag: 'p', variant: 'lead', children: [{ tag: 'br' }] }]],
+  ['written into an empty article and deleted', [], []],
 ])('a paid text that was %s comes back whole', async (_, own, left) => {
   const generated = [paragraph('可颂要折叠二十七层。')]
   const { made, ask } = await setUpTasks(fakeHost([written('新题', generated)]), { blocks: own })

@@ -113,6 +113,12 @@ test('an article without a word has no blocks; one composed word is one step, an
   expect(await kept()).toBe('')
   await key('Control+y', 'Control+Shift+z', 'Control+y')
   expect(await kept()).toBe('<p>你好</p><p>啊</p>')
+
+  await give('<p data-wg-variant="lead">导语</p><p>正文</p>')
+  await body().click()
+  await key('Control+a', 'Delete')
+  // The line keeps its format for what is written next.
+  expect([await html(), await kept()]).toEqual(['<p data-wg-variant="lead"><br></p>', ''])
 })
 
 test('a held key is one step, and what was written before and after it are steps of their own', async () => {

@@ -1,4 +1,4 @@
-import { type ArticleBlock, type ArticleTag, articleTags, isText } from '#common/articles/blocks.ts'
+import { type ArticleBlock, type ArticleTag, articleTags, isBlank } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
 import type { BlockVariant } from '#common/articles/themes/index.ts'
 import {
@@ -79,12 +79,6 @@ export const blocksFromDom = (root: Node) => validateBlocks([...root.childNodes]
 
 /** Holds the caret in an empty article; it is not read as a block. */
 const emptyLine = '<p><br></p>'
-const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
-  if (!first || rest.length > 0 || isText(first)) return !first
-  const { tag, variant, style, children = [] } = first
-  const isBreak = (child: ArticleBlock) => (isText(child) ? !child.text : child.tag === 'br')
-  return tag === 'p' && !variant && !style && children.length <= 1 && children.every(isBreak)
-}
 
 /** `pictureOf` has already passed the URL through `safeUrl`. */
 const checkedPicture = (src: unknown) => String(src)
@@ -119,7 +113,7 @@ export function createBodyReader(body: HTMLElement) {
     })
     checkLength(checked.length)
     const blocks = joinChecked(checked)
-    return isEmpty(blocks) ? [] : blocks
+    return isBlank(blocks) ? [] : blocks
   }
 
   /**
