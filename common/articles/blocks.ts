@@ -38,8 +38,10 @@ export function* walkBlocks(blocks: readonly ArticleBlock[]): Generator<ArticleB
 const seenWithoutText: readonly ArticleTag[] = ['img', 'hr', 'table']
 
 /** Whether the article shows nothing: a text that was deleted leaves a line with the format of its beginning. */
-export const isBlank = (blocks: readonly ArticleBlock[]) =>
-  [...walkBlocks(blocks)].every(block => (isText(block) ? !block.text.trim() : !seenWithoutText.includes(block.tag)))
+export const isBlank = (blocks: readonly ArticleBlock[]): boolean =>
+  blocks.every(block =>
+    isText(block) ? !block.text.trim() : !seenWithoutText.includes(block.tag) && isBlank(block.children ?? []),
+  )
 
 const paragraphs: readonly ArticleTag[] = ['p', 'h1', 'h2', 'h3', 'li', 'blockquote', 'pre', 'section', 'tr']
 

@@ -677,6 +677,12 @@ test('whoever likes their own text better than a new version takes it back, but 
   expect(await kept()).toBe('<p>第一稿</p>')
   await press('重做')
   expect(await kept()).toBe('<p>第二稿</p>')
+  await body().click()
+  await key('Control+a', 'Delete')
+  await arrive('第三稿')
+  await expect.poll(html).toBe('<p>第三稿</p>')
+  await key('Control+z', 'Control+z')
+  expect(await kept()).toBe('<p>第二稿</p>')
 })
 
 test('an undo brings a generated text back to the letter, also one that was shown while it was written', async () => {

@@ -63,9 +63,9 @@ export function createEditorHistory(body: HTMLElement) {
     reset,
     commit,
 
-    /** Shows another version of the same article as an undo step; an empty former version is not kept. */
+    /** Shows another version of the same article as an undo step; the empty page of a new article is not kept. */
     replace(blocks: readonly ArticleBlock[], isShown = false) {
-      if (entries[index]?.blocks.length === 0) return reset(blocks, isShown)
+      if (index === 0 && entries[0]?.blocks.length === 0) return reset(blocks, isShown)
       reader[isShown ? 'remember' : 'show'](blocks)
       commit()
     },
