@@ -98,7 +98,7 @@ test('a picture goes to the store once, and whole again after a failure', async 
   expect(saving.store.read().article?.blocks).toEqual([a, b, a])
 })
 
-test('an undo across a generated text is saved before more is undone or typed', async () => {
+test('an undo across a generated text is saved before more is undone or typed, however often that fails', async () => {
   const { saving, asked } = setUp()
   const text = (words: string): ArticleElement[] => [{ tag: 'p', children: [{ text: words }] }]
   saving.adoptArticle({ ...opened, blocks: text('自己写的') })
@@ -107,11 +107,11 @@ test('an undo across a generated text is saved before more is undone or typed', 
     saving.editArticle({ blocks: text(words) })
     await settle()
   }
-  for (const at of [0, 1, 2]) {
-    asked[at]?.answer()
+  for (const at of [0, 1, 2, 3]) {
+    asked[at]?.[at === 0 ? 'refuse' : 'answer']()
     await vi.advanceTimersByTimeAsync(650)
   }
-  expect(asked.map(({ patch }) => patch.blocks)).toEqual(['生成的', '自己写的', '自己写完'].map(text))
+  expect(asked.map(({ patch }) => patch.blocks)).toEqual(['生成的', '生成的', '自己写的', '自己写完'].map(text))
   expect(saving.store.read()).toMatchObject({ article: { blocks: text('自己写完') }, unsaved: [] })
 })
 

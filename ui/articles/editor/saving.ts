@@ -49,10 +49,11 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (!article || unsaved.length === 0) return
     const sent = new Map(changes)
     const patch: ArticlePatch = Object.fromEntries(unsaved.map(field => [field, article[field] ?? {}]))
-    const blocks = patch.blocks && (returned.shift() ?? patch.blocks)
+    const blocks = patch.blocks && (returned[0] ?? patch.blocks)
     if (blocks) patch.blocks = withoutStored(blocks, stored)
-    // The text on the screen is a later one: it stays unsaved until the next save.
-    if (blocks !== article.blocks) sent.delete('blocks')
+    // The text on the screen is a later one: it follows in a save of its own.
+    const isEarlier = blocks !== undefined && blocks !== article.blocks
+    if (isEarlier) sent.delete('blocks')
     const { articleId, revisionId } = article
     const saved = await save({ articleId, revisionId, patch }).catch((error: Error) => {
       // After a failed save it is unknown which pictures are stored: the next save sends them all.
@@ -68,7 +69,9 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
     const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
     if (blocks) stored = picturesOf(blocks)
+    returned = returned.filter(each => each !== blocks)
     store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
+    if (isEarlier) return saveNow()
   }
 
   /** Saves all unsaved changes, after the saves in the queue. Rejects while the text on the screen is invalid. */
