@@ -124,12 +124,10 @@ export function createBodyReader(body: HTMLElement) {
     forget(changes.takeRecords())
     // The parser has merged adjacent texts, so nodes and blocks don't correspond: nothing is cached.
     if (nodes.length !== blocks.length) return
-    for (const [at, block] of blocks.entries()) {
-      const node = nodes[at] as Node
-      const [read, ...others] = blocksOf(node)
-      if (!read || others.length > 0) continue
+    for (const [at, node] of nodes.entries()) {
+      const block = blocks[at] as ArticleBlock
       const tally = { nodes: 0, text: 0 }
-      const checked = checkedBlocks.get(block) ?? { ...checkBlock(read, tally, checkedPicture), block }
+      const checked = checkedBlocks.get(block) ?? { ...checkBlock(block, tally, checkedPicture), block }
       checkedBlocks.set(block, checked)
       known.set(node, [checked])
     }
