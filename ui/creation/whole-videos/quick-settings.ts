@@ -6,6 +6,7 @@ import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/req
 import { effectivePackagingInputSchema } from '../model/templates/input-schema.ts'
 import { requireUsablePackagingTemplate } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
+import { PICTURE_GONE, picturesOfCover } from '../model/workflow/cover-document.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 import { anyMusic } from '../orders/any-music.ts'
@@ -46,17 +47,15 @@ async function checkAssets(
   return music
 }
 
-export const PICTURE_GONE = '所选图片已不可用，请在封面设置中重新选择'
-
 /**
  * Fails when the cover would be ordered with a picture that was deleted or replaced since it was chosen. The cloud keeps
  * such pictures for the works that use them, so it wouldn't refuse the order.
  */
 export async function checkCoverPictures(
-  { coverRecipe, coverImageAssets }: WorkflowState,
+  state: WorkflowState,
   needs: Pick<QuickSettingsNeeds, 'assets' | 'brandAssets'>,
 ): Promise<void> {
-  const pictures = coverRecipe ? Object.values(coverImageAssets) : []
+  const pictures = picturesOfCover(state)
   if (pictures.length === 0) return
   const [assets, { items }] = await Promise.all([needs.assets(), needs.brandAssets()])
   const known = [...assets.map(({ id }) => id), ...items.map(({ asset_id }) => asset_id)]

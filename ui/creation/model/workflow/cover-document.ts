@@ -33,6 +33,13 @@ export function parseCoverDocument(value: unknown): CoverDocument | undefined {
   return fits ? structuredClone({ version: 1, style, edits, photo }) : undefined
 }
 
+/** The message for a cover that would be ordered with a picture that was deleted or replaced since it was chosen. */
+export const PICTURE_GONE = '所选图片已不可用，请在封面设置中重新选择'
+
+/** The ids of the user's own pictures with which the cover is ordered. */
+export const picturesOfCover = ({ coverRecipe, coverImageAssets, coverDocument }: WorkflowState): string[] =>
+  coverRecipe ? [...Object.values(coverImageAssets), coverDocument?.photo.source_asset_id].filter(isId) : []
+
 /** The person comes from the video again: neither a picture of another one nor the last cover's person is used. */
 export function withoutCoverPerson(state: WorkflowState): WorkflowState {
   const { coverDocument } = state

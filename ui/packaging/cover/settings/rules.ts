@@ -1,5 +1,6 @@
 import { isId, type PlainRecord } from '#common/checks.ts'
 import type { BrandAsset, LibraryAsset } from '#common/creation/media.ts'
+import { picturesOfCover } from '#ui/creation/model/workflow/cover-document.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { plainDocument } from '../rules.ts'
 
@@ -54,9 +55,7 @@ export const personSource = (state: WorkflowState) =>
 
 /** Whether the cover would be ordered with a picture that was deleted or replaced. */
 export const usesGonePicture = (state: WorkflowState, { options, complete }: Pictures) =>
-  complete &&
-  state.coverRecipe !== '' &&
-  [...Object.values(state.coverImageAssets), personSource(state)].some(id => isMissing(id, options))
+  complete && picturesOfCover(state).some(id => isMissing(id, options))
 
 /** An empty `id` takes the person from the video. */
 export function choosePerson(state: WorkflowState, id: string): Change {
