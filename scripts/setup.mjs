@@ -85,7 +85,8 @@ const hasChromiumPart = part => {
 
 /**
  * The required Debian packages, each with a check for what it provides. `needed` lists the uses that fail without it,
- * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless; "checks" need no browser.
+ * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless;
+ * "checks" need no browser.
  */
 const PACKAGES = {
   chromium: { has: findBrowser, needed: ['start', 'tests', 'tools'] },
@@ -131,7 +132,7 @@ function setUpLinux(use) {
   console.error(`缺少部分系统软件，中文、窗口或测试可能受影响。建议安装：\n${line}`)
 }
 
-/** Sets up a machine for "start", "tests", "tools" or "checks". The system's packages come first, as they may need the user. */
+/** Sets up a machine for one of the uses in `PACKAGES`. The system's packages come first, as they may need the user. */
 export function setUp(use) {
   const { DISPLAY, WAYLAND_DISPLAY, MORVIA_HEADLESS } = process.env
   const isHeadless = !(DISPLAY || WAYLAND_DISPLAY) || MORVIA_HEADLESS === '1'

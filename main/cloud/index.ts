@@ -18,8 +18,8 @@ const TEMPLATES: CloudPath<'GET'> = '/v1/packaging-templates'
 const LAST_CHANGES_MS = 3_000
 /** What the cloud may take longer for is looked up by its key at the next start, and isn't waited for. */
 const SHORT_MS = 30_000
-/** What a slow line still sends in a millisecond. A time limit is for the cloud's work, and grows with the body. */
-const SLOW_LINE = 128
+/** Upload speed of a slow line, in characters a millisecond. The time limit of a request grows with its body. */
+const SLOW_UPLOAD = 128
 
 export type CloudClientOptions = {
   environment: Readonly<Record<string, string | undefined>>
@@ -73,7 +73,7 @@ export function createCloudClient({
       }
       const text = body ? JSON.stringify(body) : undefined
       const limit = requestTimeLimit(path)
-      const sending = Math.floor((text?.length ?? 0) / SLOW_LINE)
+      const sending = Math.floor((text?.length ?? 0) / SLOW_UPLOAD)
       const answer = exchange(path, { method, headers, body: text, limit: limit + sending }, expectedSession)
       if (method === 'GET' || limit > SHORT_MS) return answer
       const settled = () => void changes.delete(change)

@@ -26,7 +26,7 @@ test.each([
   input.write(bytes.subarray(0, 9))
   input.end(bytes.subarray(9))
   expect(await received).toEqual(expected)
-  // The sign-in doesn't stay in memory.
+  // The received buffers with the sign-in tokens are zeroed.
   expect(bytes.every(byte => byte === 0)).toBe(true)
 })
 

@@ -28,7 +28,7 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await said(program, '请先选择一个选题，或在下方输入写作要求。')
   await topics.first().getByRole('button').first().click()
   await press(program, '开始写作')
-  // Once it has begun, a closed dialog wouldn't stop it.
+  // The dialog can't be cancelled once the generation is requested, as that would go on.
   await whileProgramHangs(program, async () => {
     await inDialog(program, '开始写作')
     await expect.poll(() => button(program, '取消').isDisabled()).toBe(true)

@@ -39,7 +39,7 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   await helper.getByText('已保存到下载文件夹').first().waitFor()
   expect(readdirSync(program.downloads).filter(name => name.endsWith('.xlsx'))).toHaveLength(1)
 
-  // The window closes with the last words.
+  // The draft is saved although the window closes right after typing.
   await composer().fill('明天再说：')
   await program.restart(program.closeWindow)
   helper = await open()

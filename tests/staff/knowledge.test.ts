@@ -30,9 +30,9 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/knowledge_space` })
   await press(program, '确定')
   await page.getByRole('dialog').getByRole('alert').waitFor()
-  // Somebody who gives up here sees in the list that it was created.
+  // The list of knowledge bases is refreshed after a lost answer: the new one is there, and isn't created twice.
   await page.getByRole('button', { name: '打开价目与问答', includeHidden: true }).waitFor()
-  // On a bad line another check would fail, and hide the dialog.
+  // The access check isn't repeated: on a bad line it would fail and hide the dialog.
   expect(accessChecks()).toBe(before)
   await press(program, '确定')
   await button(program, '打开价目与问答').waitFor()

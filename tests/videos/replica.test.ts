@@ -36,7 +36,7 @@ hurriedJourney(
     await press(program, '粘贴链接替换')
     await press(program, '获取视频')
     await reading.met
-    // The film of before could be paid for meanwhile.
+    // Nothing can be ordered with the old reference video while the new one is imported.
     expect(await button(program, '正在读取素材…').isDisabled()).toBe(true)
     await page.getByLabel('上传动作参考视频').setInputFiles(join(samples, 'shop.mp4'))
     await said(program, 'shop.mp4')

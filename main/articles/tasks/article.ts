@@ -23,7 +23,7 @@ export function applyResult(
   if (title !== undefined) article.title = title
   if (blocks) {
     article.blocks = blocks
-    // Those of tasks that have left the conversation make room.
+    // Drops the oldest keys, whose tasks have left the conversation.
     article.results = [...without(article.results, key), key].slice(-MOST_MESSAGES)
   }
   if (design) article.design = design

@@ -108,7 +108,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
             row => row.replaced && row.results.at(-1) === task.key && visibleChars(row.blocks) > fewest,
           )
         const isCorrected = left && left.revisionId !== task.mediaBaseRevisionId
-        // The state that makes room is one without this result, or it couldn't be used again once that state is back.
+        // Before the history row is pushed: restoring a row with this key would count the result as present.
         article.results = without(article.results, task.key)
         if (image && isCover) {
           applyResult(article, task.key, { cover: image })

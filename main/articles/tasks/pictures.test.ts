@@ -70,7 +70,7 @@ test.each([
   await retried
   await edit('改了')
   expect(await toEnd(key)).toMatchObject({ status: 'review' })
-  // The pictures that were just paid for are there, and not the text as it was left without them.
+  // Accepting brings the text with the retried pictures, not the version from the history without them.
   const whole = '文图0文图1文图2'
   expect(order((await ask('accept', { key })).blocks)).toBe(whole)
   await ask('restore', { historyId: (await toEnd(key)).replacedRevisionId })

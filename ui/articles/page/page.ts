@@ -23,7 +23,7 @@ let leaving: Promise<unknown> = Promise.resolve()
 /** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {
   const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
-  /** The last save failed, which a toast says until one succeeds, or isn't answered yet: a closed page would lose it. */
+  /** The last save has failed, or is still unanswered: closing the page would lose it. */
   let saveFailed = false
   let again: ReturnType<typeof setTimeout> | undefined
   const saving = createArticleSaving({

@@ -121,7 +121,7 @@ test.each<[string, Partial<GenerationJob> | null, hasEnded: boolean]>([
   else expect(await again).toMatchObject({ jobId: job?.id })
   expect([sent.length, stored().length]).toEqual([1, hasEnded ? 0 : 1])
 
-  // The next press is about what is shown by then.
+  // The failed order is dropped: the next press orders the settings that are shown.
   await order(start(), true)
   expect(new Set(sent.map(([key]) => key)).size).toBe(hasEnded ? 2 : 1)
 })

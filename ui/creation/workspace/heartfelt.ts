@@ -53,7 +53,7 @@ function isDraftsJob(
   const { intent } = stored
   if (!intent) return heartfeltBodyFingerprint(orderOf(draft)) === made
   const isSame = intent.jobId === knownAs && heartfeltBodyFingerprint(intent.body ?? {}) === made
-  // Whatever was changed since: the film of a job that was ordered again is there once its text is back.
+  // A retried job also belongs to a draft that was edited since: its film shows again once the text is back.
   const isRetried = job.id !== knownAs && job.snapshot.reference_id === draft.asset?.id
   return isSame && (isRetried || !intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
 }

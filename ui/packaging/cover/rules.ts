@@ -56,7 +56,7 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
  * slots.
  */
 export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
-  // Choosing the current style changes nothing else that would tell that it was chosen.
+  // Keeps the account's default cover from replacing the choice, also when that is the current style.
   if (!template) return { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
   const isInUse =
     state.coverRecipe === template.id && state.coverInputSchema?.definition_sha256 === template.definition_sha256

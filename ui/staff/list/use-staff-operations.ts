@@ -44,7 +44,7 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
     async copy(record: AiStaff) {
       const { name, data } = copyOf(record)
       const isCopied = await operate(() => saveOnce('staff', name, data), '复制成功')
-      // It may have been stored all the same, and would be copied once more.
+      // After a lost answer the list shows a copy that was stored all the same, so that nobody makes another.
       if (!isCopied) await refreshOf('catalog', 'staff')
     },
     remove: (record: AiStaff) =>

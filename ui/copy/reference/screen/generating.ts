@@ -120,7 +120,7 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
         set({ cardErrors: { ...read().cardErrors, [card.id]: error } })
         if (action) toast.error(error)
       } finally {
-        // Otherwise the user has moved on, and may be waiting for another card.
+        // The user may have moved on, and another card's source text may be loading.
         if (read().fetching === card.id) set({ fetching: null, rewriteWait: null })
       }
     },

@@ -77,7 +77,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       if (!isCurrent()) return
       const found = page ? fromLibrary(page) : await discover(keyword, handle)
       if (!isCurrent()) return
-      // A card of the last results may still be read: its late text would be written from, and end what is chosen now.
+      // Cancels a rewrite that still waits for the source text of a previous result: it would replace a newer one.
       moveOn('done')
       screen.receipts.clear()
       screen.showResults({ keyword, ...found })

@@ -157,8 +157,8 @@ export function createScreen(needs: ReferenceNeeds) {
         appending: false,
         transcribing: false,
         fetching: null,
-        // A rewrite that begins comes here, too. An open card closes if its text is still to come: it would say that there
-        // is none.
+        // Starting a rewrite calls `moveOn`, too, and keeps its wait. An expanded card whose source text is still loading
+        // closes, as it would say that there is none.
         ...(!generating && { rewriteWait: null, expanded: expanded === fetching ? null : expanded }),
       })
       if (isSearching()) workflow.update({ industryStatus: statusAfterSearch })
