@@ -191,11 +191,10 @@ describe('opening', () => {
     const { main, machine, done, told } = setUp()
     main.bringForward()
     await main.createWindow()
-    machine.state = 'minimised'
     main.bringForward()
     told('closed')
     main.bringForward()
-    expect(done.slice(1)).toEqual(['restore', 'show', 'focus', 'closed'])
+    expect(done.slice(1)).toEqual(['show', 'focus', 'closed'])
     expect(main.current()).toBeNull()
   })
 })

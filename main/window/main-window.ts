@@ -111,10 +111,8 @@ export function createMainWindow(options: MainWindowOptions) {
 
     /** Shows the window after a second launch of the program. */
     bringForward() {
-      if (!current) return
-      if (current.state === 'minimised') current.restore()
-      current.show()
-      current.focus()
+      current?.show()
+      current?.focus()
     },
 
     minimize: () => current?.minimise(),

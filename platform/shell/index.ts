@@ -192,7 +192,8 @@ export interface Window {
   minimise(): void
   maximise(): void
   restore(): void
-  focus(): void
+  /** Restores it if it's minimised. Settles when the browser has answered: `closed` has been emitted by then. */
+  focus(): Promise<void>
   close(): void
   destroy(): void
   /** Decides about closing a page with a `beforeunload` guard, by the user or `close()`; `destroy()` doesn't ask. */

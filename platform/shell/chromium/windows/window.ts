@@ -156,9 +156,12 @@ export async function openWindow(
     minimise: () => void setState('minimized'),
     maximise: () => void setState('maximized'),
     restore: () => void setState('normal'),
-    focus() {
-      session.tell('Page.bringToFront')
+    async focus() {
+      // The known state is as old as the last poll.
+      await look().catch(() => {})
+      if (state === 'minimised') await set({ windowState: 'normal' })
       system?.raise().catch(() => {})
+      await session.tell('Page.bringToFront')
     },
     close,
     destroy,
