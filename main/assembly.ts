@@ -150,10 +150,9 @@ export async function assemble({
       resetAside(services.harness)
     },
   })
-  onSecondLaunch(() => {
-    if (shutdown.isEnding()) return 'ends'
-    mainWindow.bringForward()
-    return 'shown'
+  onSecondLaunch(async () => {
+    if (!shutdown.isEnding()) await mainWindow.bringForward()
+    return shutdown.isEnding() ? 'ends' : 'shown'
   })
 
   /** Reads the test login key anew for every use, from a folder of the current user. */

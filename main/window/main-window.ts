@@ -109,10 +109,10 @@ export function createMainWindow(options: MainWindowOptions) {
       return window
     },
 
-    /** Shows the window after a second launch of the program. */
-    bringForward() {
+    /** Shows the window after a second launch of the program. Afterwards it's known whether it had closed already. */
+    async bringForward() {
       current?.show()
-      current?.focus()
+      await current?.focus()
     },
 
     minimize: () => current?.minimise(),

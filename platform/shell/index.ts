@@ -27,7 +27,7 @@ export type MenuItem =
 export type Menu = { label: string; role?: string; items: MenuItem[] }
 
 /** What a second launch finds: this program, with its window shown, or one whose process is ending. */
-export type OnSecondLaunch = () => 'shown' | 'ends'
+export type OnSecondLaunch = () => 'shown' | 'ends' | Promise<'shown' | 'ends'>
 
 export interface DesktopShell {
   /** `entry`: the script argument of a program that isn't packaged. */

@@ -70,9 +70,9 @@ export async function takeInstance(folder: string, onSecondLaunch: OnSecondLaunc
   const address = socketIn(folder)
   const madeAt = () => process.platform !== 'win32' && lstatSync(address, { throwIfNoEntry: false })?.ctimeMs
   for (;;) {
-    const server = createServer(client => {
+    const server = createServer(async client => {
       client.on('error', () => {})
-      if (onSecondLaunch() === 'ends') client.write(ENDS)
+      if ((await onSecondLaunch()) === 'ends') client.write(ENDS)
       else client.end(SHOWN)
     })
     const taken = await new Promise<boolean>((resolve, reject) => {
