@@ -188,7 +188,7 @@ describe('opening', () => {
   })
 
   test('a second launch brings the window forward, and does nothing once it has closed', async () => {
-    const { main, machine, done, told } = setUp()
+    const { main, done, told } = setUp()
     main.bringForward()
     await main.createWindow()
     main.bringForward()
