@@ -151,7 +151,7 @@ export async function openWindow(
       if (state === 'normal') look().catch(() => {})
     },
     show() {
-      system?.show()
+      system?.show().catch(() => {})
     },
     minimise: () => void setState('minimized'),
     maximise: () => void setState('maximized'),
@@ -162,6 +162,8 @@ export async function openWindow(
       if (state === 'minimised') await set({ windowState: 'normal' })
       system?.raise().catch(() => {})
       await session.tell('Page.bringToFront')
+      // The session ends one turn after the message about it.
+      await new Promise(setImmediate)
     },
     close,
     destroy,
