@@ -324,6 +324,18 @@ const connect = async (userData: string, profile?: string): Promise<Browser> =>
 /** Leaves `beforeunload` dialogs to the program: without a listener Playwright would answer them. */
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 
+/**
+ * Lets the page finish its work before Escape. A dialog hears this key only some milliseconds after it has opened or the
+ * one above it has closed, and a test is faster than that.
+ */
+function calmEscape(page: Page): void {
+  const press = page.keyboard.press.bind(page.keyboard)
+  page.keyboard.press = async (key, options) => {
+    if (key === 'Escape') await page.evaluate(() => new Promise(done => requestIdleCallback(done, { timeout: 1000 })))
+    await press(key, options)
+  }
+}
+
 const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount
 
 /**
@@ -366,6 +378,7 @@ async function mainPage(browser: Browser): Promise<Page> {
     if (page) {
       leaveQuestions(page)
       if (process.env.VITEST) {
+        calmEscape(page)
         await page.addInitScript(drawLittle)
         // Unlike `evaluate`, it survives a navigation.
         await page.waitForFunction(drawLittle)
