@@ -46,13 +46,11 @@ export function createArticleGrowth(options: ArticleGrowthOptions) {
     },
 
     /** Null until an article request has built the engine in this run. */
-    whenIdle: (): Promise<void> | null => {
-      // An engine that failed to load has no work. An update waits for this, and may bring the file that it lacks.
-      const ended = engine?.then(
+    whenIdle: (): Promise<void> | null =>
+      engine?.then(
         ({ whenIdle }) => whenIdle(),
+        // An engine that failed to load has no work. An update waits for this, and may bring the file that it lacks.
         () => {},
-      )
-      return ended ?? null
-    },
+      ) ?? null,
   }
 }

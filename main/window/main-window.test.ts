@@ -63,7 +63,6 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     on: listen,
     show: note('show'),
     focus: note('focus'),
-    restore: note('restore'),
     close: note('close'),
     destroy: note('destroy'),
   } as unknown as Window

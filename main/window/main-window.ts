@@ -109,7 +109,7 @@ export function createMainWindow(options: MainWindowOptions) {
       return window
     },
 
-    /** Shows the window after a second launch of the program. Afterwards it's known whether it had closed already. */
+    /** Shows the window after a second launch. If it had closed, `current` returns null once this settles. */
     async bringForward() {
       current?.show()
       await current?.focus()

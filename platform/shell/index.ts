@@ -192,7 +192,7 @@ export interface Window {
   minimise(): void
   maximise(): void
   restore(): void
-  /** Restores it if it's minimised. Settles when the browser has answered: `closed` has been emitted by then. */
+  /** Also restores a minimised window. If the window had closed, `closed` is emitted before this settles. */
   focus(): Promise<void>
   close(): void
   destroy(): void

@@ -325,10 +325,10 @@ const connect = async (userData: string, profile?: string): Promise<Browser> =>
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 
 /**
- * Lets the page finish its work before Escape. A dialog hears this key only some milliseconds after it has opened or the
- * one above it has closed, and a test is faster than that.
+ * Waits before each Escape until the page is idle. A dialog registers its key listener some milliseconds after it has
+ * opened or the one above it has closed, and a test is faster than that.
  */
-function calmEscape(page: Page): void {
+function delayEscape(page: Page): void {
   const press = page.keyboard.press.bind(page.keyboard)
   page.keyboard.press = async (key, options) => {
     if (key === 'Escape') await page.evaluate(() => new Promise(done => requestIdleCallback(done, { timeout: 1000 })))
@@ -378,7 +378,7 @@ async function mainPage(browser: Browser): Promise<Page> {
     if (page) {
       leaveQuestions(page)
       if (process.env.VITEST) {
-        calmEscape(page)
+        delayEscape(page)
         await page.addInitScript(drawLittle)
         // Unlike `evaluate`, it survives a navigation.
         await page.waitForFunction(drawLittle)

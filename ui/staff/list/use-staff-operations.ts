@@ -44,7 +44,7 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
     async copy(record: AiStaff) {
       const { name, data } = copyOf(record)
       const isCopied = await operate(() => saveOnce('staff', name, data), '复制成功')
-      // After a lost answer the list shows a copy that was stored all the same, so that nobody makes another.
+      // After a lost answer the copy may exist all the same: the reloaded list shows it, and nobody creates a duplicate.
       if (!isCopied) await refreshOf('catalog', 'staff')
     },
     remove: (record: AiStaff) =>

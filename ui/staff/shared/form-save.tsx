@@ -32,8 +32,8 @@ export function useFormSave(otherwise = '保存失败') {
           setError(cleanBridgeError(failure, otherwise))
           // After a conflict, reopening the form shows the newest version.
           if (isOutdated(failure)) void refresh()
-          // After a lost answer, the list shows what was stored, so that a user who gives up doesn't create it again. On
-          // a bad line, refreshing everything would fail the access check, which hides the form.
+          // After a lost answer the record may exist all the same: the reloaded list shows it, and nobody creates a
+          // duplicate. On a bad line, refreshing everything would fail the access check, which hides the form.
           else if (isUnclear('standard', failure)) void refreshOf('catalog')
           offerWritten(failure, form, before)
           return false

@@ -162,7 +162,7 @@ export async function openWindow(
       if (state === 'minimised') await set({ windowState: 'normal' })
       system?.raise().catch(() => {})
       await session.tell('Page.bringToFront')
-      // The session ends one turn after the message about it.
+      // `closed` is emitted one turn of the event loop after `Target.detachedFromTarget`.
       await new Promise(setImmediate)
     },
     close,
