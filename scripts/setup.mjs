@@ -8,7 +8,7 @@ import { BROWSER_WANTED, findBrowser } from '../platform/shell/systems/browsers.
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 /** The build folder. `MORVIA_DIST=dist-<name>` lets several people build and test in one checkout. */
-export const dist = join(root, process.env.MORVIA_DIST ?? 'dist')
+export const dist = join(root, process.env.MORVIA_DIST || 'dist')
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 
 /** Runs one of the built programs in this process. */

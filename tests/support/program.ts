@@ -18,7 +18,7 @@ declare global {
 /** The repository's root, from which tests and tools run. */
 const root = process.cwd()
 /** The name of the built program's folder. */
-export const dist = process.env.MORVIA_DIST ?? 'dist'
+export const dist = process.env.MORVIA_DIST || 'dist'
 export const samples = join(root, 'platform/cloud/samples')
 
 /** Lists what has come into a folder since this call. A shared program keeps the files of earlier tests' accounts. */
