@@ -474,6 +474,8 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
   await retried.operations.trackRetriedJob(other, job, idOf('b0'))
   for (const { map } of [reopened, covered, retried])
     expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
+  // Ends the polls: other files' fake clocks would speed them up.
+  job.status = 'succeeded'
 })
 
 test('what is being followed keeps its project open', async () => {
