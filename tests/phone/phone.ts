@@ -1,13 +1,17 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { pause } from '#common/waiting.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { letters } from '#platform/shell/systems/linux.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 /**
  * A phone with the web page that replaces the app here. Independent of the test runner, since the tools use it, too.
  */
 export async function openPhone({ cloud, codeOf }: RunningProgram) {
-  const browser: Browser = await chromium.launch({ executablePath: findChromium() })
+  const browser: Browser = await chromium.launch({
+    executablePath: findChromium(),
+    env: { ...process.env, ...letters },
+  })
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     hasTouch: true,

@@ -6,9 +6,11 @@ import type { Command, PathQuestion, System } from './contract.ts'
 /** The exit code of a cancelled dialog. By default it is the same as for a dialog that can't be opened. */
 const CANCELLED = 66
 
-/** zenity needs a UTF-8 locale for Chinese file names. */
 const { LC_ALL, LC_CTYPE, LANG } = process.env
-const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
+/** zenity and the browser need a UTF-8 locale for Chinese file names. */
+export const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')
+  ? {}
+  : { LC_ALL: 'C.UTF-8' }
 
 const zenity = (args: string[], window?: string | null): Command => ({
   program: 'zenity',

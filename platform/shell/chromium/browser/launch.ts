@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
 import { BROWSER_WANTED, findBrowser } from '../../systems/browsers.js'
+import { letters } from '../../systems/linux.ts'
 import { prepareProfile } from './profile.ts'
 import { type Connection, connect } from './protocol.ts'
 
@@ -100,10 +101,11 @@ export async function launchBrowser(options: {
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : screenFlags())]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
+  // On Linux `LANGUAGE` sets the language of the browser's texts, not `--lang`.
+  const env = { ...process.env, ...letters, LANGUAGE: 'zh_CN' }
   const child = spawn(program, [...own, ...FLAGS, resolver, ...(options.flags ?? []), window], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // On Linux this sets the language of the browser's texts, not `--lang`.
-    env: { ...process.env, LANGUAGE: 'zh_CN' },
+    env,
     // Keeps a terminal's Ctrl+C from the browser: the program closes it properly.
     detached: true,
   })
@@ -135,7 +137,7 @@ export async function launchBrowser(options: {
     showWindow(url) {
       // A second start on the same profile makes the running browser open the window. `--test-type` is needed again, to
       // suppress the warning bar there.
-      spawn(program, [...own, '--test-type', `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
+      spawn(program, [...own, '--test-type', `--app=${url}`], { stdio: 'ignore', env }).on('error', () => {})
     },
     async end() {
       connection.tell('Browser.close')
