@@ -168,6 +168,28 @@ test('a new category is shown as soon as it exists', async () => {
   expect(editor.read().newTitle).toBeNull()
 })
 
+test('a category whose adding failed is added again only if the cloud lacks it', async () => {
+  const { editor, next, calls } = await open()
+  editor.startAdding()
+  editor.nameNew('品牌故事')
+  const first = editor.add()
+  next().fail(new Error('云端连接中断'))
+  await first
+
+  const second = editor.add()
+  next().answer(documentWith('小满'))
+  await expect.poll(() => calls).toMatchObject([{ sent: ['品牌故事'] }])
+  next().fail(new Error('云端连接中断'))
+  await second
+
+  // This time only the answer was lost.
+  const third = editor.add()
+  const added = { id: own, title: '品牌故事', preset: false, values: { content: '' } }
+  next().answer(documentWith('小满', { categories: [...documentWith('小满').categories, added] }))
+  await third
+  expect([selectedOf(editor.read()), editor.read().newTitle, calls]).toEqual([added, null, []])
+})
+
 test('a document that may only be read is never written', async () => {
   const { editor, calls } = await open(documentWith('小满', { writable: false }))
   editor.edit('name', '阿南')
