@@ -96,15 +96,15 @@ journey(
     await program.signIn()
     const { page, cloud } = program
     const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-    await makeWorks(program, ['完成的', '失败的', '待授权的'])
+    await makeWorks(program, ['完成的', '失败的', '待授权的', '也失败的'])
     const reference_id = await addSample(program, 'avatar', 'talk.mp4')
-    for (const [place, code] of [undefined, 'PORTRAIT_AUTHORIZATION_REQUIRED'].entries()) {
+    for (const [place, code] of [undefined, 'PORTRAIT_AUTHORIZATION_REQUIRED', undefined].entries()) {
       cloud.order({ do: 'fail-job', kind: 'avatar', stage: 'queued', code })
       const body = { kind: 'avatar', reference_id, project_id: projectId(place + 1) }
       await program.call('cloudRequest', { method: 'POST', path: '/v1/jobs', body, idempotencyKey: `failing-${place}` })
     }
     const failed = () => program.call('cloudRequest', { method: 'GET', path: '/v1/works?status=failed' })
-    await expect.poll(failed).toMatchObject({ total: 2 })
+    await expect.poll(failed).toMatchObject({ total: 3 })
     await page.getByRole('link', { name: '我的作品' }).click()
 
     await press('预览完成的')
@@ -115,13 +115,22 @@ journey(
     await page.keyboard.press('Escape')
 
     // The first press asks twice by itself.
+    await press('失败')
+    const retryOf = (name: string) =>
+      page.getByRole('listitem', { name, exact: true }).getByRole('button', { name: '重试', exact: true })
     const path = '/v1/jobs/<id>/retry'
     const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path, times: 2 })
-    await press('重试')
+    await retryOf('失败的').click()
     await lost.met
-    await press('重试')
+    const list = cloud.order({ do: 'delay', path: '/v1/works', times: 'all' })
+    await retryOf('失败的').click()
     await page.getByText('已重新加入生成队列', { exact: true }).waitFor()
-    expect(cloud.counts.jobs).toBe(3)
+    expect(cloud.counts.jobs).toBe(4)
+    // The retried work is about to leave the list, which would move another one below the pointer.
+    expect(await retryOf('也失败的').isDisabled()).toBe(true)
+    list.end()
+    await retryOf('也失败的').click({ trial: true })
+    expect(await retryOf('失败的').count()).toBe(0)
 
     // Opening the work's project remounts the page.
     await press('重新编辑待授权的')

@@ -59,7 +59,8 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
           trackRetriedJob: workspaceActions.trackRetriedJob,
         })
         if (isSignedIn(account)) toast.success(work.job_kind === 'poster' ? '正在取回图片' : '已重新加入生成队列')
-        void list.refreshQuietly()
+        // Until then no other work can be retried: the list may move up just before the press.
+        await list.refreshQuietly()
       } catch (error) {
         tell(error, '重试失败，请稍后再试')
       }
