@@ -652,6 +652,15 @@ test('another kind of effects is another video', async () => {
   expect(world.run()).toMatchObject({ status: 'completed', input: { effectsMode: 'auto', coverStyle: 12 } })
 })
 
+test('another own style of the same name is another video', async () => {
+  const own = (start: string) => ({ effectStyle: '我的', customStyleId: idOf(start) })
+  const world = createWorld(readyState(own('8')))
+  const { change } = await make(world, refusing('effects', 402)(world))
+  change(own('9'))
+  await make(world)
+  expect(world.run()).toMatchObject({ status: 'completed', requests: { effects: { custom_style_id: idOf('9') } } })
+})
+
 test('a waiting video goes on once an edit of its copy is taken back', async () => {
   const world = createWorld()
   const { change } = await make(world, { job: rejecting(0) })

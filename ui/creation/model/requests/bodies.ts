@@ -139,7 +139,8 @@ export function matchesPendingPackaging(state: WorkflowState, stored: Generation
 
 /** The fields of a request for the chosen style. */
 function styleFields(state: WorkflowState): { style?: string; custom_style_id?: string } {
-  const code = stylePackagingIds.get(state.effectStyle)
+  // The user's own style may be named like a built-in one.
+  const code = state.customStyleId ? undefined : stylePackagingIds.get(state.effectStyle)
   if (!wantsStyle(state)) return {}
   if (code) return { style: code }
   demand(isId(state.customStyleId), '请选择已生成的风格包装')

@@ -123,7 +123,8 @@ export const quickVideoFingerprint = (state: WorkflowState): string =>
     designOf(state),
     ...[state.avatarMode, state.avatarId, ...photoSettings(state), state.trimPauses],
     ...[state.portraitEnabled, restorePortraitConfig(state.portraitConfig)],
-    ...[state.effectsMode, state.effectStyle, state.styleEnabled, state.colorGrade, state.gradeEnabled, state.bigText],
+    ...[state.effectsMode, state.customStyleId || state.effectStyle, state.styleEnabled],
+    ...[state.colorGrade, state.gradeEnabled, state.bigText],
     ...[state.bgm, state.bgmId, state.bgmVolume, state.coverStyle],
     ...(state.packagingTemplate ? packagingSettings(state) : []),
   ])

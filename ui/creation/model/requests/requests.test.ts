@@ -87,6 +87,7 @@ test.each<[kind: GenerationKind, patch: Partial<WorkflowState>, expected: object
     },
   ],
   ['effects', { effectStyle: '我的', customStyleId: idOf('8') }, { custom_style_id: idOf('8') }],
+  ['effects', { effectStyle: '积木风格', customStyleId: idOf('8') }, { custom_style_id: idOf('8') }],
   [
     'effects',
     {

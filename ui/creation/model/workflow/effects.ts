@@ -21,8 +21,7 @@ export const isSilent = ({ sourceMuted, effectsMode, defaultsMuted }: WorkflowSt
 /** The caption recipe of an effects request; empty where captions are off or drawn by a style. */
 export function captionRecipeFor(state: WorkflowState, remix = false): Partial<CaptionRecipe> {
   const { packagingTemplate, bigText, effectStyle, customStyleId } = state
-  const code = stylePackagingIds.get(effectStyle)
-  const drawn = wantsStyle(state) && (code === 'mg' || (!code && Boolean(customStyleId)))
+  const drawn = wantsStyle(state) && (Boolean(customStyleId) || stylePackagingIds.get(effectStyle) === 'mg')
   const newest = captionRecipes.at(-1)
   return newest && !remix && !packagingTemplate && bigText && !drawn ? { ...newest } : {}
 }
