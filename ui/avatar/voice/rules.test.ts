@@ -3,7 +3,16 @@ import type { VoiceAnnotation } from '#common/creation/voice.ts'
 import { voicePreviewBody } from '#ui/creation/model/requests/bodies.ts'
 import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { currentDesign, findVoices, isOutOfDate, previewButton, recipeOf, withDesign, withScript } from './rules.ts'
+import {
+  currentDesign,
+  findVoices,
+  isOutOfDate,
+  previewButton,
+  recipeOf,
+  whatIsLacking,
+  withDesign,
+  withScript,
+} from './rules.ts'
 
 const state: WorkflowState = { ...signedInWorkflowState, copy: '今天出炉。欢迎来店里。', voiceId: 'v' }
 const mark = { id: 'm', type: 'emphasis', start: 0, end: 2, source: '今天' } as VoiceAnnotation
@@ -53,6 +62,11 @@ test('a voice preview with an unknown outcome can be looked up, also when the se
   expect(previewButton('uncertain', true)).toEqual({ label: '查询试听', disabled: false, busy: false })
   expect(previewButton('unsubmitted', true)).toEqual({ label: '重试本次试听', disabled: false, busy: false })
   expect(previewButton('tracking', false)).toEqual({ label: '正在生成试听', disabled: false, busy: true })
+})
+
+test('a copy that is longer than the editor allows is not dubbed', () => {
+  const lacks = [5000, 5001].map(length => whatIsLacking({ ...state, copy: '😀'.repeat(length) }))
+  expect(lacks).toEqual(['', '文案最多5000字'])
 })
 
 test('voices are found by a part of their name', () => {

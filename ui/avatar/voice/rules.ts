@@ -3,9 +3,11 @@ import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { defaultVoiceDesign, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
+import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { PreviewPhase } from '#ui/creation/orders/state.ts'
+import { MOST_LETTERS, TOO_LONG } from '../script/index.ts'
 
 /** The voice design; older drafts store only the emotion. */
 export const currentDesign = ({ voiceDesign, emotion }: WorkflowState): VoiceDesign =>
@@ -31,9 +33,10 @@ export function findVoices<Voice extends { name: string }>(voices: readonly Voic
   return wanted ? voices.filter(({ name }) => name.toLowerCase().includes(wanted)) : voices
 }
 
-/** What is missing before anything can be spoken; empty when nothing is. */
+/** What keeps the copy from being spoken; empty when nothing does. */
 export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
   if (copy.trim() === '') return '请先输入配音文案'
+  if (codePoints(copy).length > MOST_LETTERS) return TOO_LONG
   return voiceId ? '' : '请先选择声音'
 }
 
