@@ -96,6 +96,22 @@ journey(
   },
 )
 
+journey('a search without a button ends when its field is emptied', patient, async ({ program }) => {
+  const { page } = program
+  await openCustomers(program)
+  for (const [section, field, found] of [
+    ['顾客', '搜索顾客', /林知夏/],
+    ['AI员工', '搜索AI员工', /小麦/],
+  ] as const) {
+    await press(program, section)
+    await page.getByLabel(field).fill('查无此人')
+    await page.getByLabel(field).press('Enter')
+    await said(program, '暂无数据')
+    await page.getByLabel(field).fill('')
+    await page.getByRole('button', { name: found }).first().waitFor()
+  }
+})
+
 journey('a talk shared by mistake is closed again, from any screen', patient, async ({ program }) => {
   const { page, cloud } = program
   await openCustomers(program)

@@ -6,7 +6,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, FailedFace, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { RecordTable } from '../shared/lists/record-table.tsx'
-import { searchField, useFilter, useGrowingList } from '../shared/lists/use-paged-list.ts'
+import { searchFieldWithoutButton, useFilter, useGrowingList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { CustomerExportButton, CustomerExports } from './exports.tsx'
 import { CustomerColumnSettings } from './list/column-settings.tsx'
@@ -61,7 +61,7 @@ export function CustomerCenter() {
     <div className="customer-center" data-open={selected ? '' : undefined}>
       <section className="customer-list" aria-label="顾客列表">
         <header className="beside">
-          <SearchInput aria-label="搜索顾客" placeholder="请输入顾客姓名" {...searchField(name, () => name.apply())} />
+          <SearchInput aria-label="搜索顾客" placeholder="请输入顾客姓名" {...searchFieldWithoutButton(name)} />
           <CustomerFilterPopover
             resources={resources.data}
             conditions={conditions}

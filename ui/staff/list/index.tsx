@@ -3,7 +3,12 @@ import { Ellipsis, LayoutGrid, List } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { type Column, ConsoleEmptyState, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
-import { listStateOf, searchField, useFilter, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
+import {
+  listStateOf,
+  searchFieldWithoutButton,
+  useFilter,
+  useRowInQuestion,
+} from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
@@ -79,11 +84,7 @@ export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProp
     <section className="staff-list">
       <PageHead title="AI 员工" actions={<Button onClick={onCreate}>新增</Button>} />
       <header className="beside">
-        <SearchInput
-          aria-label="搜索AI员工"
-          placeholder="搜索AI员工名称..."
-          {...searchField(search, () => search.apply())}
-        />
+        <SearchInput aria-label="搜索AI员工" placeholder="搜索AI员工名称..." {...searchFieldWithoutButton(search)} />
         <Segments<View>
           label="视图"
           value={view}

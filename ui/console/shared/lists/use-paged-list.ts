@@ -94,6 +94,12 @@ export const searchField = (
   onKeyDown: onEnter(search),
 })
 
+/** The same for a list without a search button: there, emptying the field ends the search. */
+export const searchFieldWithoutButton = (filter: ReturnType<typeof useFilter<{ q: string }>>) => ({
+  ...searchField(filter, () => filter.apply()),
+  onChange: ({ target: { value: q } }: ChangeEvent<HTMLInputElement>) => (q ? filter.type({ q }) : filter.apply({ q })),
+})
+
 type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   /** The query key: its group and all parameters of the request. */
   key: readonly unknown[]
