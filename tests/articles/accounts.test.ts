@@ -65,7 +65,12 @@ hurriedJourney('what was typed about a published article stays until it is saved
 
   await press(program, '解除绑定')
   await said(program, '解除公众号绑定')
-  const detaching = program.cloud.order({ do: 'delay', method: 'DELETE', path: '/v1/wechat-platform/accounts/*' })
+  // The account is gone, but its answer is lost, so the user presses again.
+  const account = { method: 'DELETE', path: '/v1/wechat-platform/accounts/*' } as const
+  program.cloud.order({ do: 'lose', when: 'after', ...account })
+  await press(program, '解除绑定')
+  await said(program, '云端连接中断，请核对原请求结果')
+  const detaching = program.cloud.order({ do: 'delay', ...account })
   await press(program, '解除绑定')
   await detaching.met
   for (const way of ['取消', '关闭']) expect(await button(program, way).isDisabled()).toBe(true)

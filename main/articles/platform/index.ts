@@ -9,7 +9,7 @@ import type {
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { deepEqual } from '#common/deep-equal.ts'
-import { Failure, messageOf, statusOf } from '#common/failure.ts'
+import { Failure, isMissing, messageOf, statusOf } from '#common/failure.ts'
 import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { accountCaller, refusal, requestOf } from '../../cloud/account-caller.ts'
@@ -123,8 +123,10 @@ export function createWechatPlatform({
       return answer
     },
 
-    detach: (scope: SessionScope, accountId: string) =>
-      open(scope).call('DELETE', `/v1/wechat-platform/accounts/${encodeURIComponent(accountId)}`),
+    /** An account that is already gone counts as detached: the answer to an earlier request may have been lost. */
+    async detach(scope: SessionScope, accountId: string) {
+      await isMissing(open(scope).call('DELETE', `/v1/wechat-platform/accounts/${encodeURIComponent(accountId)}`))
+    },
 
     /** Sends an article to an account's drafts. The payload is in the journal before it is sent. */
     async sync(scope: SessionScope, article: GrowthArticle, accountId: string, intent = 'sync'): Promise<SyncReceipt> {
