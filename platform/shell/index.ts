@@ -223,7 +223,10 @@ export interface View {
 export interface BridgeHost {
   args: Record<string, string>
   system: { platform: string; arch: string }
-  /** Puts a frozen object on the main frame's `window`. Functions, promises and byte buffers are passed through. */
+  /**
+   * Puts a frozen object on the main frame's `window`. Functions, promises and byte buffers are passed through. If a
+   * method takes functions and returns one, that one unsubscribes them: once it was called, they do nothing.
+   */
   expose(name: string, object: object): void
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   ask(channel: string): unknown

@@ -115,11 +115,22 @@ export default function createCrossing(
 
   function call(id: number, values: unknown[]): unknown {
     answer = null
-    post({ type: 'call', id, ...pack(values) })
+    const sent = pack(values)
+    post({ type: 'call', id, ...sent })
     const reply = answer as Message | null
     answer = null
-    if (reply?.type === 'return') return unpack(reply)
-    throw reply?.type === 'throw' ? raise(reply) : new Error('The page is closing')
+    if (reply?.type !== 'return') throw reply?.type === 'throw' ? raise(reply) : new Error('The page is closing')
+    const result = unpack(reply)
+    const passed = sent.links.filter(({ kind }) => kind === 'function')
+    if (typeof result !== 'function' || passed.length === 0) return result
+    return (...rest: unknown[]) => {
+      try {
+        return result(...rest)
+      } finally {
+        // An unsubscribed listener would keep everything in memory that it refers to, such as a closed dialog.
+        for (const link of passed) functions.delete(link.id)
+      }
+    }
   }
 
   function run(message: Message & { type: 'call' }): Message {

@@ -25,7 +25,8 @@ beforeAll(async () => {
   const window = await shell.createWindow({
     bounds,
     args: { flavour: 'test' },
-    bridge: bridge(host =>
+    bridge: bridge(host => {
+      const kept: (() => unknown)[] = []
       host.expose('desk', {
         echo: (value: unknown) => host.invoke('echo', value),
         holds: (text: string, part: string) => host.invoke('holds', text, part),
@@ -37,8 +38,14 @@ beforeAll(async () => {
           if (typeof listener !== 'function') throw new TypeError('订阅无效')
           return host.on('news', async (news: never) => host.invoke('echo', await listener(news)))
         },
-      }),
-    ),
+        subscribe(listeners: (() => unknown)[]) {
+          kept.push(...listeners)
+          return () => listeners.map(listener => listener())
+        },
+        keep: (listener: () => unknown) => kept.push(listener),
+        callAll: () => kept.map(listener => listener()),
+      })
+    }),
   })
   page = window.page
   await page.load('app://ui/')
@@ -82,6 +89,16 @@ test('listeners hear events, and what they return comes back', async () => {
   expect(await page.run('try { desk.onNews(1) } catch (error) { [error.name, error.message].join(" ") }')).toBe(
     'TypeError 订阅无效',
   )
+})
+
+test('a listener is forgotten once it is unsubscribed; functions that are still in use are kept', async () => {
+  const steps = `
+    const stop = desk.subscribe([() => 'first', () => 'second'])
+    desk.subscribe([() => 'third'])
+    desk.keep(() => 'fourth')
+    return [desk.callAll(), stop(), desk.callAll()]`
+  const all = ['first', 'second', 'third', 'fourth']
+  expect(await page.run(`(() => {${steps}})()`)).toEqual([all, ['first', 'second'], [null, null, 'third', 'fourth']])
 })
 
 test('the page can change nothing of the object, and only its main frame has it', async () => {
