@@ -104,8 +104,9 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
       set({ cardErrors: otherErrors, ...(!action && { expanded: card.id }) })
       if (action && card.libraryId && card.libraryCanReference !== true) return void toast.info(NO_SOURCE)
 
+      // The results of a running search would cancel the action. `begin` also resets the waits that are set below.
+      const isCurrent = action ? begin() : screen.watch()
       set({ fetching: card.id, ...(action === 'rewrite' && { rewriteWait: 'expanded' }) })
-      const isCurrent = screen.watch()
       try {
         const { copy, source } = await sourceOf(card)
         if (!card.libraryId) receipts.set(card.id, source.id)

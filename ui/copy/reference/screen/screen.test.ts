@@ -130,6 +130,18 @@ test.each(['search', 'append'])('writing from a card leaves no %s waiting for ev
   expect([read().appending, project.state.industryStatus, read().result?.kind]).toEqual([false, 'done', 'source'])
 })
 
+test('the work that the user writes from isn’t lost to the results of a search, which waits to be continued', async () => {
+  const { screen, read, cloud, card } = setUp()
+  await screen.submitSearch('花')
+  cloud.searchTopics.mockImplementationOnce(() => pause(1000).then(() => pageOf(video('2'))))
+  cloud.extractWithReceipt.mockImplementationOnce(() => pause(5000).then(() => ({ id: 't', transcript: '慢慢来' })))
+  void screen.submitSearch('草')
+  void screen.actOnTopic(card(), 'rewrite')
+  expect(read()).toMatchObject({ fetching: '1', rewriteWait: 'expanded', pending: '草' })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read()).toMatchObject({ result: { kind: 'source' }, results: { keyword: '花' }, pending: '草' })
+})
+
 test('appending continues the search and adds each work once, in the order of likes', async () => {
   const { screen, read, cloud } = setUp()
   await screen.submitSearch('花')
@@ -205,13 +217,13 @@ test('a text that is slow to come blocks no card that was found since, and is ke
   await vi.advanceTimersByTimeAsync(5000)
   expect(read()).toMatchObject({ fetching: '2', rewriteWait: 'expanded' })
 
-  // The next results come while a card of the last ones is being read: that is no longer written from.
+  // The next results come while a card of the last ones is being opened: its text is no longer waited for.
   screen.stopWaiting()
   cloud.searchTopics.mockImplementationOnce(() => slowly(pageOf(video('3'))))
   void screen.submitSearch('树')
   await vi.advanceTimersByTimeAsync(1000)
   cloud.extractWithReceipt.mockImplementationOnce(() => slowly({ id: 't', transcript: '太晚' }))
-  void screen.actOnTopic(card(), 'rewrite')
+  void screen.actOnTopic(card())
   await vi.advanceTimersByTimeAsync(4000)
   expect(read()).toMatchObject({ fetching: null, rewriteWait: null, results: { keyword: '树' } })
   void screen.actOnTopic(card(), 'rewrite')

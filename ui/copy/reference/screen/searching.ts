@@ -77,7 +77,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       if (!isCurrent()) return
       const found = page ? fromLibrary(page) : await discover(keyword, handle)
       if (!isCurrent()) return
-      // Cancels a rewrite that still waits for the source text of a previous result: it would replace a newer one.
+      // Stops waiting for the text of a card that is still being opened: until then the new cards can't be used.
       moveOn('done')
       screen.receipts.clear()
       screen.showResults({ keyword, ...found })
