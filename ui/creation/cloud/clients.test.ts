@@ -102,6 +102,16 @@ test.each<[string, () => Promise<unknown>, unknown]>([
   expect(settlementOf('generation', failure)).toBe('unclear')
 })
 
+test('a 404 says that an order never arrived, any other failure leaves that open', async () => {
+  const fail = (status: number) => cloudRequest.mockResolvedValueOnce({ cloudError: { status, message: '' } })
+  fail(404)
+  expect(await cloudApi.jobByKey('key-00001')).toEqual({ status: 'unknown' })
+  for (const status of [410, 502]) {
+    fail(status)
+    await expect(cloudApi.jobByKey('key-00001')).rejects.toMatchObject({ status })
+  }
+})
+
 test('what is gone already can be deleted, and what is refused is told', async () => {
   const { deleteAsset, deleteBrandAsset, deleteCopyHistory } = cloudApi
   for (const way of [deleteAsset, deleteBrandAsset, deleteCopyHistory, voiceApi.deletePronunciation]) {

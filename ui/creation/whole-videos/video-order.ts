@@ -54,12 +54,8 @@ function createVideoAttempt(
   }
 
   async function find(key: string): Promise<Found<GenerationJob>> {
-    try {
-      const found = await cloud.jobByKey(key)
-      return 'id' in found && found.id ? { state: 'found', value: found } : { state: 'none' }
-    } catch (error) {
-      return { state: statusOf(error) === 404 ? 'none' : 'unclear' }
-    }
+    const found = await cloud.jobByKey(key)
+    return 'id' in found && found.id ? { state: 'found', value: found } : { state: 'none' }
   }
 
   /** Ends the order of a failed job. Throws the reason, unless the project has the video after all. */
