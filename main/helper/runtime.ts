@@ -60,7 +60,10 @@ const inheritedNames = [
   'HTTPS_PROXY',
   'ALL_PROXY',
   'NO_PROXY',
-  // For the renderer of product cards, which starts the program again: only the set-up knows where its browser is.
+  // For the renderer of product cards, which starts the program again. On Windows it looks for the browser in these two
+  // folders; in a development build only the set-up knows where the browser is.
+  'ProgramFiles',
+  'ProgramFiles(x86)',
   'SHELL_CHROMIUM',
 ]
 

@@ -2,6 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync,
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { launchEnvironment } from '#main/helper/runtime.ts'
+import { findBrowser } from '#platform/shell/systems/browsers.js'
 import { runCardScript } from './card-script.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'cards-'))
@@ -56,4 +58,15 @@ test.each([
   const { code, said } = await render('refused', { title: '桃', outputPath: join(work, name), ...more })
   expect([code, said]).toEqual([1, expect.stringMatching(reason)])
   expect(readFileSync(join(work, 'taken.png'), 'utf8')).toBe('kept')
+})
+
+test.each([
+  ['ProgramFiles', 'C:\\Program Files', 'Google\\Chrome\\Application\\chrome.exe'],
+  ['ProgramFiles(x86)', 'C:\\Program Files (x86)', 'Microsoft\\Edge\\Application\\msedge.exe'],
+  ['LOCALAPPDATA', 'C:\\Users\\李\\AppData\\Local', 'Google\\Chrome\\Application\\chrome.exe'],
+])('on Windows the renderer finds a browser below %s', (name, folder, program) => {
+  const runtime = { root: 'C:\\runtime', desktop: 'C:\\program.exe', entry: null }
+  const environment = launchEnvironment('C:\\home', runtime, { [name]: folder })
+  const browser = `${folder}\\${program}`
+  expect(findBrowser({ platform: 'win32', environment, exists: path => path === browser })).toBe(browser)
 })
