@@ -77,17 +77,18 @@ test('an address that was opened for one account is nothing that the next one mi
   expect([next.store.read().error, toastStore.read()]).toEqual(['', []])
 })
 
-test('a topic for another month is in sight once it is saved', async () => {
+test('a topic for another month, or of a kind that is hidden, is in sight once it is saved', async () => {
   const { page, state, set } = await opened()
-  page.set({ anchor: '2026-05-04' })
+  page.set({ anchor: '2026-05-04', shownStates: ['published'] })
   await page.saveTopic({ title: '早点', date: '2026-05-31' })
-  expect(state().anchor).toBe('2026-05-04')
+  expect(state()).toMatchObject({ anchor: '2026-05-04', shownStates: ['published', 'idea'] })
   await page.saveTopic({ title: '早点', date: '2026-07-01' })
   expect(state().anchor).toBe('2026-07-01')
-  // The mentor has moved it while it was edited.
-  set({ topics: [{ ...topic, date: '2026-09-01' }] })
+  // While it was edited, the mentor has moved it, and its text was finished.
+  const outputs = [{ id: 'o1', target: 'copy', status: 'succeeded', projectId: 'p1' } as const]
+  set({ topics: [{ ...topic, date: '2026-09-01', outputs }] })
   await page.saveTopic(topic, topic)
-  expect(state().anchor).toBe('2026-09-01')
+  expect(state()).toMatchObject({ anchor: '2026-09-01', shownStates: ['published', 'idea', 'generated'] })
 })
 
 test('what was removed comes back with what was made from it, wherever the user is by now', async () => {

@@ -3,6 +3,7 @@ import {
   type CompanionTopic,
   type CopyVariant,
   type TopicInput,
+  topicState,
   variantOf,
 } from '#common/companion/state.ts'
 import { type CreationTargetId, findTarget } from '#common/companion/targets.ts'
@@ -274,10 +275,15 @@ export function createCompanionPage(needs: CompanionNeeds) {
           topic,
           ...(changed && { before: Object.fromEntries(changed) }),
         })
-        const { anchor, span } = store.read()
-        // Shows the topic's day, which the mentor may have changed: a topic that vanished on saving would look lost.
-        const day = topics.find(each => each.id === topic.id)?.date ?? date
-        set({ edited: null, anchor: daysShown(anchor, span).includes(day) ? anchor : day })
+        const { anchor, span, shownStates } = store.read()
+        // Shows the topic's day, which the mentor may have changed, and its kind: a topic that vanished on saving would
+        // look lost.
+        const { date: day = date, outputs = [] } = topics.find(each => each.id === topic.id) ?? {}
+        set({
+          edited: null,
+          anchor: daysShown(anchor, span).includes(day) ? anchor : day,
+          shownStates: [...new Set([...shownStates, topicState({ outputs })])],
+        })
       })
       if (!isSaved) await refresh()
     },

@@ -81,14 +81,16 @@ test('an unclear request is asked for again by its name, and its ten topics go i
   expect(read().batches).toHaveLength(1)
 
   for (const { id } of [...state().candidates].slice(2, 5).reverse()) page.planner.choose(id, true)
-  page.set({ startDay: '2026-05-01', cadence: 2 })
+  page.set({ startDay: '2026-05-01', cadence: 2, shownStates: ['published'] })
   await page.planner.adopt()
   expect(read().topics.map(({ title, date }) => [title, date])).toEqual([
     ['选题2', '2026-05-01'],
     ['选题3', '2026-05-03'],
     ['选题4', '2026-05-05'],
   ])
-  expect(state()).toMatchObject({ planning: false, span: 'week', anchor: '2026-05-01' })
+  // The calendar showed published topics only; the new ones are in sight nevertheless.
+  const shownStates = ['published', 'idea']
+  expect(state()).toMatchObject({ planning: false, span: 'week', anchor: '2026-05-01', shownStates })
 })
 
 test('a request that has surely failed, or that the user gives up, makes room for a new one', async () => {

@@ -255,7 +255,13 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           .map((topic, index) => ({ ...topic, date: addDays(startDay, index * cadence) }))
         await operate('adopt', { batchId, topics })
         isChoosing = false
-        set({ planning: false, anchor: startDay, span: 'week', chosen: [] })
+        set({
+          planning: false,
+          anchor: startDay,
+          span: 'week',
+          shownStates: [...new Set([...store.read().shownStates, 'idea' as const])],
+          chosen: [],
+        })
         // Names the dates, as the shown week may contain only the first topics.
         const last = topics.at(-1)?.date
         const days = last === startDay ? startDay : `${startDay} 至 ${last}`
