@@ -50,12 +50,14 @@ async function setUp() {
   const recorded: unknown[] = []
   const revealed: string[] = []
   const proposed: (string | undefined)[] = []
+  const endings: (string[] | undefined)[] = []
 
   const saving = createSaving({
     shell: {
       openDialog: async () => [],
-      saveDialog: async (_, { path }) => {
+      saveDialog: async (_, { path, filters }) => {
         proposed.push(path)
+        endings.push(filters?.flatMap(filter => filter.extensions))
         return world.dialog()
       },
       reveal: async path => void revealed.push(path),
@@ -83,7 +85,7 @@ async function setUp() {
     expect(await readFile(film, 'utf8')).toBe('old')
     expect(await readdir(folder)).toEqual(['film.mp4'])
   }
-  return { saving, world, signOut, folder, film, asked, waited, recorded, revealed, proposed, untouched }
+  return { saving, world, signOut, folder, film, asked, waited, recorded, revealed, proposed, endings, untouched }
 }
 
 describe('saving into a chosen file', () => {
@@ -108,6 +110,13 @@ describe('saving into a chosen file', () => {
     world.dialog = async () => null
     expect(await saving.download({ url: address, suggestedName: 'a.mp4' })).toEqual({ canceled: true })
     await untouched()
+  })
+
+  test('the dialog knows which ending belongs to a name that is typed without one', async () => {
+    const { saving, endings } = await setUp()
+    const names = ['客户名单.2026.xlsx', 'IMG_0012.JPG', '营业执照', '合同.a|b']
+    for (const suggestedName of names) await saving.saveTarget({ suggestedName })
+    expect(endings).toEqual([['xlsx'], ['jpg'], [], []])
   })
 
   test('signing out while the dialog is open writes nothing', async () => {

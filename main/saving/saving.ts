@@ -78,7 +78,10 @@ export function createSaving(options: SavingOptions) {
   async function saveTarget(input: SaveInput): Promise<SaveTarget> {
     const { generation } = await downloadIdentity()
     const name = saveName(input)
-    const filePath = await shell.saveDialog(window(), { path: join(await downloadDirectory(), name) })
+    // Windows adds a filter's ending to a name that is typed without one. Punctuation would break its list of patterns.
+    const ending = /\.(\w+)$/.exec(name.toLowerCase())?.[1]
+    const filters = ending ? [{ name: `${ending.toUpperCase()} 文件`, extensions: [ending] }] : []
+    const filePath = await shell.saveDialog(window(), { path: join(await downloadDirectory(), name), filters })
     return filePath ? { canceled: false, filePath, generation } : { canceled: true, generation }
   }
 
