@@ -20,7 +20,7 @@ const categories = {
 const words: Record<string, string> = { logo: 'Logo', ip: 'IP形象', qr: '二维码', product: '商品图', store: '门店图' }
 
 export async function openAssetPicker(role: Picker['role'], category = 'all'): Promise<void> {
-  const picker: Picker = { role, category, search: '', limit: PAGE, viewToken: '' }
+  const picker: Picker = { role, category, search: '', limit: PAGE, viewToken: '', selectionRequest: '' }
   openDrawer('从我的资料选择', libraryLoading)
   state.materialPicker = null
   state.picker = picker
@@ -85,18 +85,20 @@ const isInUse = (role: Picker['role'], assetId: string): boolean =>
 export const layerRole = (category: string): ImageLayer['role'] =>
   category === 'logo' ? 'Logo' : category === 'qr' ? '二维码' : '图片'
 
-/** Uses the chosen picture as a layer or a material, depending on where the picker was opened. */
-export async function selectBrandAsset(brandId: string, role: Picker['role']): Promise<void> {
+/** Uses the chosen picture as a layer or a material, depending on where the picker was opened. The last choice counts. */
+export async function selectBrandAsset(brandId: string, picker: Picker): Promise<void> {
   if (!brandId) return
-  const [scene, item, assets, picker] = [state.route, currentItem(), state.assets, state.picker]
+  const [scene, item, assets, { role }] = [state.route, currentItem(), state.assets, picker]
+  const token = crypto.randomUUID()
+  picker.selectionRequest = token
   try {
     const entry = await freshEntry(brandId)
     if (!entry) throw changedFailure()
     const { asset_id: id, name, category } = entry
     const url = await brandImage(id)
     if (state.route !== scene) throw new Failure('页面已切换，请在目标页面重新选择。')
-    // The picker was closed meanwhile: the choice is cancelled.
-    if (state.picker !== picker) return
+    // The picker was closed or another picture chosen meanwhile: this choice is cancelled.
+    if (state.picker !== picker || picker.selectionRequest !== token) return
     if (role === 'layer') {
       await placeImageLayer(item, layerRole(category), name, url, id)
       closeDrawer()
@@ -108,8 +110,9 @@ export async function selectBrandAsset(brandId: string, role: Picker['role']): P
     closeDrawer()
     toast('已选择品牌图片资产。')
   } catch (error) {
+    if (picker.selectionRequest !== token) return
     toast((error instanceof Error && error.message) || '图片选择失败')
     // The library has been reloaded: removes the cards of deleted pictures.
-    if (picker && state.picker === picker) drawPicker()
+    if (state.picker === picker) drawPicker()
   }
 }

@@ -39,9 +39,11 @@ export const pickerActions: Actions = {
   'pick-asset': async ({ id = '' }, card) => {
     const { picker } = state
     if (!picker) return
+    // Enables the card of an earlier choice, to which the user may return.
+    drawPicker()
     // `aria-disabled` instead of `disabled`, which would lose the focus.
     card.ariaDisabled = 'true'
-    await selectBrandAsset(id, picker.role)
+    await selectBrandAsset(id, picker)
     card.ariaDisabled = null
   },
   'picker-upload': () => {

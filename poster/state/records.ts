@@ -183,6 +183,7 @@ export type Picker = {
   search: string
   limit: number
   viewToken: string
+  selectionRequest: string
 }
 export type ReturnPicker = Pick<Picker, 'role' | 'category'>
 

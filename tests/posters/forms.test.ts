@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { ActiveOrder } from '#platform/cloud/index.ts'
 import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
@@ -32,17 +33,35 @@ hurriedJourney(
 
     // Opens the empty library from the form, and adds a picture there.
     await pressPoster(program, '补充其它素材')
-    await frame.getByRole('region', { name: '侧面' }).getByRole('button', { name: '从我的资料选择' }).click()
+    const side = frame.getByRole('region', { name: '侧面' })
+    await side.getByRole('button', { name: '从我的资料选择' }).click()
     await pressPoster(program, '门店图')
     await pressPoster(program, '打开我的资料')
-    await page.locator('input[type=file]').setInputFiles(join(samples, 'shop.jpg'))
+    await page.locator('input[type=file]').setInputFiles([join(samples, 'shop.jpg'), join(samples, 'photo.jpg')])
     await page.getByLabel('第1张资产名称').fill('面包侧面')
+    await page.getByLabel('第2张资产名称').fill('店主')
     await press(program, '保存图片')
     await button(program, '打开面包侧面详情').waitFor()
     await press(program, '关闭弹窗')
     await frame.getByRole('button', { name: '门店图', pressed: true }).waitFor()
-    await pressPoster(program, /^面包侧面/)
+
+    // The picture that was pressed last is taken, although another one is read sooner.
+    const library = { method: 'GET', path: '/v1/brand-assets' }
+    const held: ActiveOrder[] = []
+    for (const name of [/^面包侧面/, /^店主/, /^面包侧面/]) {
+      const reading = program.cloud.order({ do: 'delay', ...library })
+      await pressPoster(program, name)
+      await reading.met
+      held.push(reading)
+    }
+    held[1]?.end()
+    const { items } = (await program.call('cloudRequest', library)) as { items: { id: string; name: string }[] }
+    for (const reading of held) reading.end()
     await posterButton(program, '放大查看侧面').waitFor()
+    await pressPoster(program, '补充其它素材')
+    await side.getByRole('button', { name: '从我的资料选择' }).click()
+    await frame.getByRole('button', { name: /^面包侧面/, pressed: true }).waitFor()
+    await pressPoster(program, '关闭')
 
     await pressPoster(program, /^选择商品图/)
     await pressPoster(program, '我的资料')
@@ -50,11 +69,8 @@ hurriedJourney(
     await expect.poll(() => posterButton(program, '添加').isEnabled()).toBe(true)
     await frame.getByLabel('搜索名称').fill('蛋糕')
     await frame.getByRole('button', { name: '面包侧面', pressed: true }).waitFor()
-    const library = '/v1/brand-assets'
-    const { items } = (await program.call('cloudRequest', { method: 'GET', path: library })) as {
-      items: { id: string }[]
-    }
-    await program.call('cloudRequest', { method: 'DELETE', path: `${library}/${items[0]?.id}` })
+    const { id } = items.find(({ name }) => name === '面包侧面') ?? {}
+    await program.call('cloudRequest', { method: 'DELETE', path: `${library.path}/${id}` })
     await pressPoster(program, '添加')
     await frame.getByText('这张图片已变化，请重新选择。').waitFor()
     await pressPoster(program, '取消')
