@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { outsideHosts } from '#common/product.ts'
 import { generationFailureMessage } from '#ui/creation/model/requests/settling.ts'
-import { button, goTo, hurryPage, press, said } from '../packaging/moves.ts'
+import { addBrandImage, button, goTo, hurryPage, press, said } from '../packaging/moves.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
 
@@ -90,3 +90,20 @@ hurriedJourney(
     await expect.poll(() => page.getByRole('textbox', { name: /标题与话题/ }).inputValue()).toContain('可颂舞')
   },
 )
+
+hurriedJourney('a picture that was added twice is changed and removed once', async ({ program }) => {
+  const { page } = program
+  await addBrandImage(program, '可颂', 'product', 'shop.jpg')
+  await goTo(program, '爆款复刻')
+  await press(program, '全能复刻')
+  for (const number of [1, 2]) {
+    await page.getByLabel('从我的资料选择图片').selectOption({ label: '可颂' })
+    await button(program, `移除参考图 ${number}`).waitFor()
+  }
+  await page.getByLabel('参考图 2 用途').selectOption('prop')
+  const roles = page.getByLabel(/^参考图 \d 用途$/)
+  const chosen = () => roles.evaluateAll(all => all.map(role => (role as HTMLSelectElement).value))
+  await expect.poll(chosen).toEqual(['product', 'prop'])
+  await press(program, '移除参考图 1')
+  await expect.poll(chosen).toEqual(['prop'])
+})

@@ -62,11 +62,11 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
   useReportReading(adding, beginReading)
 
   const setRole = useCallback(
-    (id: string, role: MaterialRole) =>
-      update({ refs: readForm().refs.map(each => (each.id === id ? { ...each, role } : each)) }),
+    (number: number, role: MaterialRole) =>
+      update({ refs: readForm().refs.map((each, index) => (index === number - 1 ? { ...each, role } : each)) }),
     [readForm, update],
   )
-  const remove = useCallback((id: string) => change(refs => refs.filter(each => each.id !== id)), [change])
+  const remove = useCallback((number: number) => change(refs => refs.toSpliced(number - 1, 1)), [change])
   function choosePerson(id: string) {
     if (id && !platformPortraitId && refs.length >= limit)
       return void toast.error('请先移除一张参考图，为平台人物留出位置')
@@ -170,14 +170,14 @@ type PictureTileProps = {
   number: number
   allowed: readonly MaterialRole[]
   onInsert(number: number): void
-  onRole(id: string, role: MaterialRole): void
-  onRemove(id: string): void
+  onRole(number: number, role: MaterialRole): void
+  onRemove(number: number): void
 }
 
 /** One reference picture, with its purpose. A click on it inserts its number into the request. */
 const PictureTile = memo(function PictureTile(props: PictureTileProps) {
   const { picture, number, allowed, onInsert, onRole, onRemove } = props
-  const { id, name, role } = picture
+  const { name, role } = picture
   const { url, renew } = useFreshUrl(picture)
   return (
     <li className="picture-tile">
@@ -185,7 +185,7 @@ const PictureTile = memo(function PictureTile(props: PictureTileProps) {
         <LazyPicture src={url || undefined} alt={name} ratio="1" onError={() => void renew()} />
         <span className="badge">@图片{number}</span>
       </button>
-      <Tool className="filled" label={`移除参考图 ${number}`} onClick={() => onRemove(id)}>
+      <Tool className="filled" label={`移除参考图 ${number}`} onClick={() => onRemove(number)}>
         <X className="icon" />
       </Tool>
       <NativeSelect
@@ -193,7 +193,7 @@ const PictureTile = memo(function PictureTile(props: PictureTileProps) {
         value={role}
         onChange={event => {
           const chosen = allowed.find(each => each === event.target.value)
-          if (chosen) onRole(id, chosen)
+          if (chosen) onRole(number, chosen)
         }}
       >
         {!allowed.includes(role) && <option value={role}>{materialRoleLabels[role]} · 需调整</option>}
