@@ -49,7 +49,6 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
   let isPlaced = false
   let isOut = true
   let moving = false
-  let forget = () => {}
 
   const setBounds = async (bounds: Protocol.Browser.Bounds) => {
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
@@ -103,10 +102,7 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
     session.tell('Page.handleJavaScriptDialog', { accept })
     if (!accept) putAway().catch(complain)
   })
-  page.on('closed', () => {
-    forget()
-    places.set(id, null)
-  })
+  page.on('closed', () => places.set(id, null))
   follow()
 
   return {
@@ -125,10 +121,6 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
       destroy,
     },
     attach(next) {
-      if (owner?.page !== next?.page) {
-        forget()
-        forget = next?.page.on('closed', destroy) ?? (() => {})
-      }
       owner = next
       follow()
     },

@@ -142,6 +142,16 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
       await isActive(key)
       await answered(asked, key).toBe(button)
     }
+
+    // The view outlives its window, since its page may still have to save what was typed.
+    shell.onQuit(() => 'hold')
+    window.add(view)
+    const other = await shell.createWindow({ bounds, partition: 'persist:helper' })
+    const closed = new Promise<void>(resolve => window.on('closed', resolve))
+    window.destroy()
+    await closed
+    await other.page.load('data:text/html,other')
+    expect(view.page.closed).toBe(false)
   } finally {
     await setting.end()
     screen.stop()
