@@ -4,12 +4,12 @@ import type { ExpressionReport } from '#common/articles/tasks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
-import { lengthNote, writerSettings } from '../page/brief.ts'
+import { lengthNote } from '../page/brief.ts'
 import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
 import { isBusy, tasksOf } from '../page/tasks.ts'
 import { askedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
 import { LeaveGuard } from '../write/leave-guard.tsx'
-import { blocksOfText, rewriteScore, scoreChange, scoreRating, sourceScore } from './scores.ts'
+import { blocksOfText, rewriteScore, scoreChange, scoreRating, sourceScore, withSource } from './scores.ts'
 import './deai.css'
 
 const noBlocks: ArticleBlock[] = []
@@ -55,11 +55,7 @@ function Tool() {
   const before = useMemo(() => sourceScore(tasks, source), [tasks, source])
   const after = useMemo(() => rewriteScore(tasks, rewrite), [tasks, rewrite])
 
-  const editSource = (reference: string) =>
-    saving.editArticle({
-      writing: { ...writerSettings(saving.store.read().article?.writing), reference },
-      blocks: [],
-    })
+  const editSource = (reference: string) => saving.editArticle(withSource(saving.store.read().article, reference))
   const [copy, copying] = useAct(async () => {
     const bridge = getDesktopBridge()
     if (!('copyMentorReply' in bridge)) return

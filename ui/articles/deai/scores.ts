@@ -1,5 +1,7 @@
 import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
+import type { ArticlePatch, GrowthArticle } from '#common/articles/records.ts'
 import type { ExpressionReport, PublicTask } from '#common/articles/tasks.ts'
+import { writerSettings } from '../page/brief.ts'
 
 type Done = Pick<PublicTask, 'status' | 'result'>
 type Result = NonNullable<PublicTask['result']>
@@ -46,3 +48,12 @@ export function scoreChange(before: number | undefined, after: number | undefine
 
 /** Wraps a plain text into a single paragraph block. */
 export const blocksOfText = (text: string): ArticleBlock[] => [{ tag: 'p', children: [{ text }] }]
+
+/**
+ * Another original text, which takes away the rewrite of the former one. Without a rewrite the patch has no blocks:
+ * autosave would take emptied ones for an undo and save them at once, at every key.
+ */
+export const withSource = (article: GrowthArticle | null, reference: string): ArticlePatch => ({
+  writing: { ...writerSettings(article?.writing), reference },
+  ...(article?.blocks.length && { blocks: [] }),
+})

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ArticleElement } from '#common/articles/blocks.ts'
 import { type ArticlePatch, type GrowthArticle, MOST_WRITING } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
+import { blocksOfText, withSource } from '../deai/scores.ts'
 import { createArticleSaving } from './saving.ts'
 
 const opened: GrowthArticle = {
@@ -98,21 +99,41 @@ test('a picture goes to the store once, and whole again after a failure', async 
   expect(saving.store.read().article?.blocks).toEqual([a, b, a])
 })
 
-test('an undo across a generated text is saved before more is undone or typed, however often that fails', async () => {
+test('an undo across a generated text is saved before more is undone, redone or typed, however often that fails', async () => {
   const { saving, asked } = setUp()
-  const text = (words: string): ArticleElement[] => [{ tag: 'p', children: [{ text: words }] }]
+  // Undo and redo bring back the same object each time.
+  const texts: Record<string, ArticleElement[]> = {}
+  const text = (words: string) => (texts[words] ??= [{ tag: 'p', children: [{ text: words }] }])
   saving.adoptArticle({ ...opened, blocks: text('自己写的') })
   for (const words of ['生成的', '又生成的']) saving.updateArticle({ ...opened, blocks: text(words) })
-  for (const words of ['生成的', '自己写的', '自己写', '自己写完']) {
+  const returned = ['生成的', '自己写的', '生成的', '自己写的']
+  for (const words of [...returned, '自己写', '自己写完']) {
     saving.editArticle({ blocks: text(words) })
     await settle()
   }
-  for (const at of [0, 1, 2, 3]) {
+  const saved = ['生成的', ...returned, '自己写完']
+  for (const at of saved.keys()) {
     asked[at]?.[at === 0 ? 'refuse' : 'answer']()
     await vi.advanceTimersByTimeAsync(650)
   }
-  expect(asked.map(({ patch }) => patch.blocks)).toEqual(['生成的', '生成的', '自己写的', '自己写完'].map(text))
+  expect(asked.map(({ patch }) => patch.blocks)).toEqual(saved.map(text))
   expect(saving.store.read()).toMatchObject({ article: { blocks: text('自己写完') }, unsaved: [] })
+})
+
+test('an original text that is typed after its rewrite takes that away at once, and is saved in a pause', async () => {
+  const { saving, asked } = setUp()
+  saving.updateArticle({ ...opened, blocks: blocksOfText('改写') })
+  for (const source of ['早', '早上', '早上好']) {
+    saving.editArticle(withSource(saving.store.read().article, source))
+    await settle()
+    asked.at(-1)?.answer()
+    await settle()
+  }
+  await vi.advanceTimersByTimeAsync(650)
+  expect(asked.map(({ patch }) => [patch.writing?.reference, patch.blocks])).toEqual([
+    ['早', []],
+    ['早上好', undefined],
+  ])
 })
 
 test('a failed save loses nothing: the next one brings it along', async () => {

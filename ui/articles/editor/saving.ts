@@ -69,7 +69,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
     const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
     if (blocks) stored = picturesOf(blocks)
-    returned = returned.filter(each => each !== blocks)
+    // Only the first: after a redo and another undo the same text waits once more.
+    if (returned[0] === blocks) returned.shift()
     store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
     if (isEarlier) return saveNow()
   }
