@@ -66,6 +66,18 @@ test('Escape closes the dialog below the notices at once, and they stay with wha
   }
 })
 
+test('a notice that was there before the dialog can be closed, and the dialog stays', async () => {
+  await press('成果')
+  await press('移出')
+  await press('取消')
+  await press('成果')
+  const notices = page.locator('.toast')
+  // With `force` the click goes to whatever takes it at that place.
+  await notices.first().getByLabel('关闭通知').click({ force: true })
+  await expect.poll(() => notices.count()).toBe(1)
+  expect(await page.locator('[role=dialog][data-state=open]').count()).toBe(1)
+})
+
 test('after a question and the dialog that it led to, the focus is back where both began', async () => {
   await press('重新生成')
   await press('仍然生成')

@@ -108,7 +108,8 @@ function Notice({ toast, isBack, onClose, onEscape }: NoticeProps) {
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
       onEscapeKeyDown={onEscape}
-      style={isBack ? { animation: 'none' } : undefined}
+      // Radix lets clicks through a toast that is older than the open dialog: they would close the dialog.
+      style={{ pointerEvents: 'auto', animation: isBack ? 'none' : undefined }}
       // Clicking a toast must not take the focus from the field where the user types.
       onMouseDown={event => event.preventDefault()}
     >

@@ -103,7 +103,7 @@ if (root)
         <Button
           onClick={() => {
             for (const text of ['已移出日历', '已移出收藏'])
-              toast.success(text, { action: { label: '撤销', run() {} } })
+              toast.success(text, { action: { label: '撤销', run() {} }, duration: Number.POSITIVE_INFINITY })
           }}
         >
           移出
