@@ -40,11 +40,18 @@ hurriedJourney(
     expect(await button(program, '正在读取素材…').isDisabled()).toBe(true)
     await page.getByLabel('上传动作参考视频').setInputFiles(join(samples, 'shop.mp4'))
     await said(program, 'shop.mp4')
+    await button(program, '正在读取素材…').waitFor({ state: 'hidden' })
+
+    // The late answer to the first link changes nothing about the next one.
+    const next = cloud.order({ do: 'delay', path: '/v1/reference-video/from-link' })
+    await press(program, '粘贴链接替换')
+    await press(program, '获取视频')
+    await next.met
     reading.end()
     await said(program, '已保留你后来选的视频')
     await said(program, 'shop.mp4')
-    await press(program, '粘贴链接替换')
-    await press(program, '获取视频')
+    expect(await button(program, '正在读取素材…').isDisabled()).toBe(true)
+    next.end()
     await page.getByText('shop.mp4').waitFor({ state: 'detached' })
 
     // This model requires authorised persons in pictures.

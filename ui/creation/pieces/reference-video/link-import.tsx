@@ -43,29 +43,31 @@ export function useLinkImport(shown: ReferenceVideo | null | undefined, onVideo:
   const [guide, setGuide] = useState(false)
   const [error, setError] = useState('')
   const [failure, setFailure] = useState('')
-  const [importing, setImporting] = useState(false)
+  /** The import that the screen waits for. */
+  const [current, setCurrent] = useState<symbol | null>(null)
 
   async function start() {
-    if (importing) return
+    if (current) return
     const link = parseShareLink(text)
     setFailure('')
     setError(link ? '' : '请粘贴一条有效的抖音或视频号作品链接')
     setOpen(!link)
     if (!link) return setGuide(true)
-    setImporting(true)
+    const own = Symbol(link)
+    setCurrent(own)
     const before = shownId.current
+    const hasPickedAnother = () => shownId.current !== undefined && shownId.current !== before
     await work.run(
       fetchVideo(link),
       video => {
-        const now = shownId.current
-        if (now !== undefined && now !== before)
+        if (hasPickedAnother())
           return toast.info('已保留你后来选的视频', { description: '要用链接里的视频，可再次粘贴链接。' })
         onVideo(video)
         toast.success('参考视频已加载')
       },
-      cause => setFailure(cleanBridgeError(cause, '视频获取失败，请稍后重试')),
+      cause => hasPickedAnother() || setFailure(cleanBridgeError(cause, '视频获取失败，请稍后重试')),
     )
-    setImporting(false)
+    setCurrent(now => (now === own ? null : now))
   }
 
   return {
@@ -74,8 +76,10 @@ export function useLinkImport(shown: ReferenceVideo | null | undefined, onVideo:
     guide,
     error,
     failure,
-    importing,
+    importing: current !== null,
     start,
+    /** Stops waiting for the import once another video has been picked. */
+    leave: () => setCurrent(null),
     setOpen,
     setGuide,
     write(next: string) {

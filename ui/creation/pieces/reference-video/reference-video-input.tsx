@@ -42,7 +42,11 @@ export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
     const trouble = videoFileTrouble(file, { maxMB, formats })
     if (trouble) return void toast.error(trouble)
     setUploading(true)
-    await work.run(upload(file), onChange, toastFailure)
+    const use = (video: ReferenceVideo) => {
+      onChange(video)
+      link.leave()
+    }
+    await work.run(upload(file), use, toastFailure)
     setUploading(false)
   }
   const choose = () => chooser.current?.click()
