@@ -21,6 +21,13 @@ journey(
     }
     const shown = (text: string | RegExp) => helper.getByText(text).last().waitFor()
     const asked = () => cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
+    async function reopenAfter(failure: string) {
+      await page.getByText(failure).waitFor()
+      await page.getByRole('button', { name: '重新打开' }).click()
+      await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
+      helper = await program.helperPage()
+      await shown('第三个问题')
+    }
 
     cloud.order({ do: 'cut', bytes: 900, path: '/v1/assistant/messages' })
     await say('怎么留住老客？')
@@ -37,12 +44,11 @@ journey(
     const host = execFileSync('pgrep', ['-f', 'host-entry', '-P', `${program.pid}`], { encoding: 'utf8' })
     process.kill(Number(host), 'SIGKILL')
     order.end()
-    await page.getByText('生意帮手运行时已停止，请重新打开').waitFor()
-    await page.getByRole('button', { name: '重新打开' }).click()
-    await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
-    helper = await program.helperPage()
-    await helper.getByText('第三个问题').last().waitFor()
+    await reopenAfter('生意帮手运行时已停止，请重新打开')
     expect(asked()).toBe(3)
+    // As when the helper's own browser process ends.
+    await helper.close()
+    await reopenAfter('生意帮手界面已停止，请重新打开')
     cloud.order({ do: 'say', replies: [{ text: '第二步是算成本。' }] })
     await say('接着说')
     await shown('第二步是算成本。')

@@ -106,11 +106,14 @@ export function createHelperView(
         page.run(`dispatchEvent(new CustomEvent('morvia:download', { detail: ${detail} }))`).catch(() => {})
       },
     )
-    page.on('crashed', () => {
+    const stopped = () => {
       if (!verify(state)) return
       options.onFailure('生意帮手界面已停止，请重新打开')
       supervisor.reset().catch(() => {})
-    })
+    }
+    page.on('crashed', stopped)
+    // When its whole browser process has ended, the page doesn't crash: it closes.
+    page.on('closed', stopped)
     page.on('loaded', async () => {
       const theme = await readFile(join(hostRoot, 'theme.css'), 'utf8').catch(() => '')
       await page.addStyle(theme).catch(() => {})
