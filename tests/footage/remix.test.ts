@@ -36,6 +36,11 @@ hurriedJourney(
     await candidates(program).filter({ hasText: '正在生成' }).waitFor()
     await press(program, '播放媒体')
     await button(program, '暂停媒体').waitFor()
+    await press(program, '静音')
+    await press(program, '放大')
+    const enlarged = program.page.getByRole('dialog').locator('video')
+    expect(await enlarged.evaluate((film: HTMLVideoElement) => film.muted)).toBe(true)
+    await press(program, '关闭弹窗')
     // It is also found again once another project was open meanwhile.
     await press(program, '新建项目')
     await said(program, '混剪视频会出现在这里')

@@ -10,6 +10,8 @@ export function createPlaybackMemory(playing = false) {
   let loaded: string | undefined
 
   return {
+    /** Whether the user has switched the sound off. */
+    muted: false,
     /** False for events of an element that is being replaced or hasn't loaded its video yet. */
     follows: (link: string) => loaded === link,
     remember(link: string, { currentTime, paused, ended }: PlayerState) {

@@ -35,7 +35,7 @@ export type VideoPlayerProps = {
   tools?: ReactNode
   /** Drawn over the video. */
   children?: ReactNode
-  /** Keeps the position of a player that moves to another place of the page. */
+  /** Keeps the position, and whether it is muted, of a player that moves to another place of the page. */
   memory?: ReturnType<typeof createPlaybackMemory>
   /** Gets the video element for playing it in sync with another one; it then doesn't pause other players. */
   sharedAs?: RefObject<HTMLVideoElement | null>
@@ -52,7 +52,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
   const [memory] = useState(() => props.memory ?? createPlaybackMemory(props.autoPlay))
   const [{ playing, time, duration }, setPlayback] = useState({ playing: false, time: 0, duration: 0 })
   const [failed, setFailed] = useState<string>()
-  const [muted, setMuted] = useState(props.muted ?? false)
+  const [muted, setMuted] = useState(props.muted ?? memory.muted)
   const [isWhole, setWhole] = useState(false)
   const stage = useRef<HTMLDivElement>(null)
   const own = useRef<HTMLVideoElement>(null)
@@ -174,7 +174,10 @@ export function VideoPlayer(props: VideoPlayerProps) {
             if (memory.follows(link)) works()
           }}
           onPause={event => event.currentTarget.error || follow(event)}
-          onVolumeChange={event => setMuted(event.currentTarget.muted)}
+          onVolumeChange={event => {
+            memory.muted = event.currentTarget.muted
+            setMuted(memory.muted)
+          }}
           onEnded={follow}
           onTimeUpdate={follow}
           onError={() => void fail()}
