@@ -45,6 +45,21 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(() => window(title).isShown).toBe(true)
   expect(await helper.page.getByLabel('消息').inputValue()).toBe('还没写完')
 
+  // So it does while the tour shows its tip in the view and holds the main window.
+  const tip = page.locator('#morvia-onboarding [role=dialog]')
+  const tipInside = helper.page.locator('#morvia-onboarding [role=dialog]')
+  await chooseInMenu(page, '新手引导')
+  for (const step of ['欢迎使用Morvia AI', '完善我的资料', '视频获客']) {
+    await tip.getByRole('heading', { name: step }).waitFor()
+    await tip.getByRole('button', { name: '下一步' }).click()
+  }
+  await tipInside.waitFor()
+  closeByUser(title)
+  await expect.poll(() => window(title).isShown).toBe(false)
+  await page.getByRole('button', { name: '显示窗口' }).click()
+  await expect.poll(() => window(title).isShown).toBe(true)
+  await tipInside.getByRole('button', { name: '跳过', exact: true }).click()
+
   cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
   // A copy, since the program's user may have no access to the checkout.
   const photo = join(program.home, 'shop.jpg')

@@ -164,6 +164,8 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
 
   function draw() {
     root.dataset.native = String(options.native === true)
+    // Without a tip the shade lets clicks through: the button that brings back the helper's own window lies below it.
+    root.inert = options.shellOnly === true
     tip?.remove()
     tip = options.shellOnly ? null : makeTip()
     if (tip) root.append(tip)
