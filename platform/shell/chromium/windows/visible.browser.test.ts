@@ -106,6 +106,8 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
       0`)
     const asked = shell.message(window, { message: '离开吗？', buttons: ['离开', '留下'] })
     await expect.poll(() => window.page.run("document.querySelector('[data-message-box]') !== null")).toBe(true)
+    // The browser keeps keys from a page that it hasn't painted yet, and follows Alt+Left by itself.
+    await expect.poll(() => window.page.run("performance.getEntriesByName('first-contentful-paint').length")).toBe(1)
     screen.xdotool('windowactivate', '--sync', screen.window('workbench').id, 'key', 'alt+Left')
     await answered(asked, 'Escape').toBe(1)
     expect(await window.page.run('location.hash')).toBe('#b')
