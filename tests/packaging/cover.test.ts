@@ -50,8 +50,15 @@ hurriedJourney(
     await chooseLogo()
     const film = field(program, '封面原画面预览')
     await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(0)
-    await film.evaluate((video: HTMLVideoElement) => void Object.assign(video, { currentTime: 3.2 }))
-    await press(program, '使用当前画面')
+    const takeFrameAt = async (time: number) => {
+      await film.evaluate((video: HTMLVideoElement, currentTime) => void Object.assign(video, { currentTime }), time)
+      await press(program, '使用当前画面')
+    }
+    // A cover can't be made of the very end, where a film stops that was played.
+    const end = await film.evaluate((video: HTMLVideoElement) => video.duration)
+    await takeFrameAt(end)
+    expect(Number(await field(program, '取画面时间').inputValue())).toBeCloseTo(end - 0.1)
+    await takeFrameAt(3.2)
     const title = page.getByRole('textbox', { name: '发布标题与话题' })
     await title.fill('刚出炉的面包 #烘焙')
 

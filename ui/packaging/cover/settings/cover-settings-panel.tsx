@@ -176,7 +176,9 @@ function FrameSettings({ disabled }: { disabled: boolean }) {
     const video = player.current
     if (!video) return
     video.pause()
-    set('time', Math.round(video.currentTime * 1000) / 1000)
+    // A film that was played to its end stands at its length, where it has no frame.
+    const last = (duration || video.duration || Number.POSITIVE_INFINITY) - 0.1
+    set('time', Math.round(Math.min(video.currentTime, last) * 1000) / 1000)
   }
 
   const percent = { min: 0, max: 100, step: 1, disabled }
