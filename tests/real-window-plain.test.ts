@@ -45,7 +45,19 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(() => window(title).isShown).toBe(true)
   expect(await helper.page.getByLabel('消息').inputValue()).toBe('还没写完')
 
-  // So it does while the tour shows its tip in the view and holds the main window.
+  cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
+  // A copy, since the program's user may have no access to the checkout.
+  const photo = join(program.home, 'shop.jpg')
+  cpSync(join(samples, 'shop.jpg'), photo)
+  await helper.say('帮我生成一条探店视频')
+  // On a busy machine the window manager may not focus the dialog; a user would click it.
+  await expect.poll(() => window('打开文件').isShown).toBe(true)
+  xdotool('windowactivate', '--sync', window('打开文件').id)
+  xdotool('type', '--delay', 40, photo)
+  xdotool('key', 'alt+o')
+  await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
+
+  // The view's window also comes back while the tour shows its tip in it and holds the main one.
   const tip = page.locator('#morvia-onboarding [role=dialog]')
   const tipInside = helper.page.locator('#morvia-onboarding [role=dialog]')
   await chooseInMenu(page, '新手引导')
@@ -58,19 +70,21 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(() => window(title).isShown).toBe(false)
   await page.getByRole('button', { name: '显示窗口' }).click()
   await expect.poll(() => window(title).isShown).toBe(true)
-  await tipInside.getByRole('button', { name: '跳过', exact: true }).click()
 
-  cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
-  // A copy, since the program's user may have no access to the checkout.
-  const photo = join(program.home, 'shop.jpg')
-  cpSync(join(samples, 'shop.jpg'), photo)
-  await helper.say('帮我生成一条探店视频')
-  // On a busy machine the window manager may not focus the dialog; a user would click it.
-  await expect.poll(() => window('打开文件').isShown).toBe(true)
-  xdotool('windowactivate', '--sync', window('打开文件').id)
-  xdotool('type', '--delay', 40, photo)
-  xdotool('key', 'alt+o')
-  await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
+  // The mentor's window makes room for the tip in the main one, here as the user returns to a step that he had left.
+  const toMentor = () => tip.getByRole('heading', { name: 'IP 导师' }).waitFor()
+  await tipInside.getByRole('button', { name: '下一步' }).click()
+  await toMentor()
+  await page.goBack()
+  await tip.waitFor({ state: 'detached' })
+  await page.goForward()
+  await page.locator('[aria-label=Kessa老师][data-onboarding-ready=true]').waitFor()
+  await expect.poll(() => window(title).isShown).toBe(true)
+  await chooseInMenu(page, '新手引导')
+  await toMentor()
+  await expect.poll(() => window(title).isShown).toBe(false)
+  await tip.getByRole('button', { name: '跳过', exact: true }).click()
+  await expect.poll(() => window(title).isShown).toBe(true)
 
   await chooseInMenu(page, '我的资料')
   await expect.poll(() => window(title).isShown).toBe(false)

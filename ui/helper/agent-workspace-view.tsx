@@ -204,10 +204,12 @@ const GAP = 8
 /**
  * Whether a dialog or menu is open. A native view covers the whole page below it, so it is hidden meanwhile. The tour's
  * tip doesn't count in helper mode, as it is shown inside the helper's view. A view in a window of its own (marked
- * `data-view-apart`) covers nothing.
+ * `data-view-apart`) covers none of them, except that the mentor's would open over the tour's tip.
  */
 export function isCovered(mode: Mode): boolean {
-  if (document.querySelector('[data-view-apart]')) return false
+  if (document.querySelector('[data-view-apart]')) {
+    return mode === 'mentor' && document.querySelector('[role="dialog"][data-morvia-onboarding]') !== null
+  }
   const tip = mode === 'helper' ? ':not([data-morvia-onboarding], [data-morvia-onboarding] *)' : ''
   return (
     document.querySelector(`[role="dialog"]${tip}, dialog[open]${tip}, [role="alertdialog"], [role="menu"]`) !== null
