@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { untilDraftsKept } from '../support/drafts.ts'
@@ -14,10 +14,11 @@ hurriedJourney(
     const { cloud } = program
     await goTo(program, '爆款复刻')
     await press(program, '全能复刻')
-    const buffer = readFileSync(join(samples, 'shop.mp4'))
+    const file = join(program.home, NAME)
+    copyFileSync(join(samples, 'shop.mp4'), file)
     const field = program.page.getByLabel('上传表演与镜头参考视频')
     const pick = async () => {
-      await field.setInputFiles({ name: NAME, mimeType: 'video/mp4', buffer })
+      await field.setInputFiles(file)
       await button(program, '更换视频').and(program.page.locator(':not([aria-busy])')).waitFor()
     }
     await pick()
@@ -29,14 +30,23 @@ hurriedJourney(
     await program.page.getByLabel('上传参考图片').setInputFiles(join(samples, 'shop.jpg'))
     await button(program, '移除参考图 1').waitFor()
 
+    // The preview doesn't need the user's own file, which may lie on a stick.
+    rmSync(file)
+    const openPreview = async () => {
+      await goTo(program, '爆款复刻')
+      await press(program, '全能复刻')
+      const player = program.page.locator('video[aria-label="参考视频播放"]')
+      await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(1)
+      return player
+    }
+    await goTo(program, '工作台')
+    await openPreview()
+
     await untilDraftsKept(program)
     await program.kill({ browser: true })
     await program.startAgain()
-    await goTo(program, '爆款复刻')
-    await press(program, '全能复刻')
+    const player = await openPreview()
     const { page } = program
-    const player = page.locator('video[aria-label="参考视频播放"]')
-    await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(1)
     expect(await player.getAttribute('poster')).toMatch(/^data:image\/jpeg/)
 
     const uploads = async () => {

@@ -116,7 +116,7 @@ export function createDeferredMedia(needs: Needs) {
   return {
     /** Stores a picked file; `kind` is the kind of the asset that it will be in the cloud. */
     async select(kind: string, name: string, file: File, expectedSession?: SessionScope): Promise<ShownAsset> {
-      const { scope, describe, put, records } = await open(expectedSession)
+      const { scope, describe, put, record: readBack, records } = await open(expectedSession)
       const limit = localMediaLimit(kind)
       if (file.size === 0 || file.size > limit * MEBIBYTE) throw new Error(`请选择非空且${limit}MB以内的素材`)
       const known =
@@ -127,7 +127,8 @@ export function createDeferredMedia(needs: Needs) {
       const record = { owner: scope.ownerId, asset: { ...description, ...own }, file, uploadKey: crypto.randomUUID() }
       await put(record)
       changed?.()
-      return shown(record)
+      // Shows the stored copy: the user may move his file, or unplug the stick that it lies on.
+      return shown(await readBack(own.id))
     },
 
     async media(id: string): Promise<MediaLink> {
