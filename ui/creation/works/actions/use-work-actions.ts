@@ -2,6 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
+import { pause } from '#common/waiting.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { callCloud } from '../../cloud/call-cloud.ts'
 import { createUploadKeys } from '../../cloud/upload-keys.ts'
@@ -12,6 +13,9 @@ import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
 import { isSignedIn } from '../downloads/downloads.ts'
 import type { WorksList } from '../works-list.ts'
 import { authoriseWork, openWork, RETRY_KEYS, retryWork } from './work-actions.ts'
+
+/** How long a list that has moved is looked at before a press means what now lies below the pointer. */
+const SEEN_MS = 500
 
 const retryKeys = createUploadKeys(RETRY_KEYS)
 
@@ -59,8 +63,10 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
           trackRetriedJob: workspaceActions.trackRetriedJob,
         })
         if (isSignedIn(account)) toast.success(work.job_kind === 'poster' ? '正在取回图片' : '已重新加入生成队列')
-        // Until then no other work can be retried: the list may move up just before the press.
+        // The next work can be retried once the user sees it in its new place: the reloaded list may have moved up, and
+        // another work lie below the pointer.
         await list.refreshQuietly()
+        await pause(SEEN_MS)
       } catch (error) {
         tell(error, '重试失败，请稍后再试')
       }
