@@ -9,8 +9,11 @@ const noSearch = new RegExp(
     `${refusal}查(?:网页|网络|外部资料|资料|信息)`,
   ].join('|'),
 )
-/** The lookbehind skips the end of a longer number: "1,500字以内" isn't a limit of 500. */
-const limits = [/(?:不超过|最多|上限)[为是]?[\s：:]*(\d{1,5})\s*字/g, /(?<!\d[,，]?)(\d{1,5})\s*字(?:以内|以下)/g]
+/** The lookbehind skips the end of a longer number: "1,500字以内" isn't a limit of 500, "买2送1，1000字以内" is one. */
+const limits = [
+  /(?:不超过|最多|上限)[为是]?[\s：:]*(\d{1,5})\s*字/g,
+  /(?<!\d|\d[,，](?=\d{3}\D))(\d{1,5})\s*字(?:以内|以下)/g,
+]
 const clauseEnd = /[，,、。；;！!？?\n]/
 const wholeText = /全文|[全整通]篇|正文|文章|推文|篇幅|字数|整体|总共?|一?共/
 /** Filler words around a length limit that name nothing but the article's length. */
