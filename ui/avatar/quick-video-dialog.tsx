@@ -239,7 +239,7 @@ function StyleCards() {
           ratio="16 / 9"
           picture={<StylePreviewTile index={index} />}
           title={name}
-          chosen={name === state.effectStyle}
+          chosen={!state.customStyleId && name === state.effectStyle}
           // Clears the custom style, which the picker would otherwise go on marking as chosen.
           onClick={() => update({ effectStyle: name, customStyleId: undefined })}
         />
