@@ -43,7 +43,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const trial = previewButton(preview.phase, blocked)
   const hasTrouble = preview.phase !== 'done' && !trial.busy && Boolean(preview.message)
   const unclear = pendingOriginal && !busy && '生成结果待确认，请先核对原任务。'
-  const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state) || unclear
+  const note = (preview.phase !== 'done' && preview.message) || unclear || whatIsLacking(state)
   const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
   const recipe = audio && recipeOf(audio, voices)
   // A temporary note takes the recipe's line, so that the layout doesn't shift.
@@ -111,7 +111,8 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
           variant={isSpoken && !pendingOriginal ? 'outline' : 'default'}
           size="lg"
           busy={busy}
-          disabled={blocked}
+          // An order is looked up also where the settings allow no new one.
+          disabled={blocked && !pendingOriginal}
           onClick={() => {
             onSound()
             void generate()
