@@ -14,7 +14,9 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await dialogs.answer('open', [photo])
   await helper.say('帮我生成一条探店视频')
   await helper.shown(/^视频做好了/)
-  const film = helper.page.locator('video')
+  const film = helper.page.locator('video').first()
+  // So that it never ends by itself.
+  await film.evaluate((video: HTMLVideoElement) => video.setAttribute('loop', ''))
   await film.scrollIntoViewIfNeeded()
   await helper.press('播放媒体')
   await expect.poll(() => film.evaluate(video => (video as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
@@ -29,7 +31,10 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await expect.poll(() => helper.page.getByText(/^视频做好了/).count()).toBe(2)
   expect(cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
 
+  const isPlaying = () => film.evaluate((video: HTMLVideoElement) => !video.paused)
+  expect(await isPlaying()).toBe(true)
   await page.getByRole('link', { name: '我的作品' }).click()
+  await expect.poll(isPlaying).toBe(false)
   await press(program, '重新编辑探店视频')
   await page.getByText('1 张图片').waitFor()
   expect(await page.getByLabel('描述你的门店服务').inputValue()).toBe('社区小店')

@@ -193,6 +193,8 @@ export function createHelperView(
     if (page) {
       endTour(state)
       page.send('morvia-harness:navigation-tooltip', null)
+      // A hidden film would go on sounding, without a player in sight.
+      page.run("for (const media of document.querySelectorAll('video, audio')) media.pause()").catch(() => {})
     }
     const owner = window()
     if (state.view && owner && !owner.closed) owner.remove(state.view)
