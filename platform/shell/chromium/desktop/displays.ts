@@ -57,7 +57,11 @@ export function createDisplays(options: {
         watch()
       }
       listeners.add(listener)
-      return () => void listeners.delete(listener)
+      return () => {
+        listeners.delete(listener)
+        // At the program's end another look would start the browser anew, with an empty window.
+        if (listeners.size === 0) clearTimeout(timer)
+      }
     },
   }
 }
