@@ -153,14 +153,15 @@ test('edits of a session that has ended are put into the newest texts', async ()
 })
 
 test('a new category is shown as soon as it exists', async () => {
-  const { editor, next } = await open()
+  const { editor, next, calls } = await open()
   editor.startAdding()
   editor.nameNew(' 品牌故事 ')
   const adding = editor.add()
   editor.stopAdding()
   expect(editor.read().newTitle).toBe(' 品牌故事 ')
-  const { sent, answer } = next()
-  expect(sent).toEqual(['品牌故事'])
+  next().answer(documentWith('小满'))
+  await expect.poll(() => calls).toMatchObject([{ sent: ['品牌故事'] }])
+  const { answer } = next()
   const added = { id: own, title: '品牌故事', preset: false, values: { content: '' } }
   answer(documentWith('小满', { categories: [...documentWith('小满').categories, added] }))
   await adding
@@ -168,25 +169,24 @@ test('a new category is shown as soon as it exists', async () => {
   expect(editor.read().newTitle).toBeNull()
 })
 
-test('a category whose adding failed is added again only if the cloud lacks it', async () => {
+test('a category is added once, also when its answer was lost and the user begins anew', async () => {
   const { editor, next, calls } = await open()
-  editor.startAdding()
-  editor.nameNew('品牌故事')
-  const first = editor.add()
-  next().fail(new Error('云端连接中断'))
-  await first
-
-  const second = editor.add()
+  const add = () => {
+    editor.startAdding()
+    editor.nameNew('品牌故事')
+    return editor.add()
+  }
+  const first = add()
   next().answer(documentWith('小满'))
   await expect.poll(() => calls).toMatchObject([{ sent: ['品牌故事'] }])
   next().fail(new Error('云端连接中断'))
-  await second
+  await first
+  editor.stopAdding()
 
-  // This time only the answer was lost.
-  const third = editor.add()
+  const second = add()
   const added = { id: own, title: '品牌故事', preset: false, values: { content: '' } }
   next().answer(documentWith('小满', { categories: [...documentWith('小满').categories, added] }))
-  await third
+  await second
   expect([selectedOf(editor.read()), editor.read().newTitle, calls]).toEqual([added, null, []])
 })
 

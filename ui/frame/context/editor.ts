@@ -211,12 +211,11 @@ export function createContextEditor({ bridge, stored, unsaved }: Needs) {
     async add(): Promise<void> {
       const title = read().newTitle?.trim()
       if (!title) return
-      const hasFailed = read().error !== ''
       await write(
         async () => {
-          // The failed request may have added the category, and a duplicate could never be deleted.
-          const current = hasFailed ? await bridge().readMyContext() : null
-          return current?.categories.at(-1)?.title === title ? current : bridge().addMyContextCategory(title)
+          // An earlier request may have added it, though its answer was lost. A duplicate could never be deleted.
+          const current = await bridge().readMyContext()
+          return current.categories.at(-1)?.title === title ? current : bridge().addMyContextCategory(title)
         },
         ({ categories }) => categories.at(-1)?.id ?? '',
       )
