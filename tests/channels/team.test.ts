@@ -129,7 +129,7 @@ journey('people are put into another order, and back where the cloud refuses it'
   await said(program, '修改成功')
   expect(await names()).toEqual([before[2], before[0], before[1]])
 
-  cloud.order({
+  const refused = cloud.order({
     do: 'answer',
     when: 'before',
     status: 409,
@@ -137,12 +137,14 @@ journey('people are put into another order, and back where the cloud refuses it'
     path: '/v1/private-customer/team/assignment',
   })
   await drag(1, 3)
+  await refused.met
   await expect.poll(names).toEqual([before[2], before[0], before[1]])
   await drag(1, 2)
   await expect.poll(names).toEqual([before[0], before[2], before[1]])
-  const sent = cloud.requests.flatMap(({ path, body }) => (path.endsWith('/team/assignment') && body ? [body] : []))
-  // The dragged member is moved, not the neighbour.
-  expect(sent).toMatchObject([{ position: 1 }, { position: 2 }])
+  const sent = () =>
+    cloud.requests.flatMap(({ path, body }) => (path.endsWith('/team/assignment') && body ? [body] : []))
+  // The dragged member is moved, not the neighbour. The table shows it before the cloud has heard of it.
+  await expect.poll(sent).toMatchObject([{ position: 1 }, { position: 2 }])
 
   await page.getByRole('button', { name: '客服权重' }).click()
   const weights = page.getByLabel(/^权重 /)
