@@ -6,8 +6,11 @@ import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { createScriptedReplies, type ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import { answerModel } from '#platform/cloud/model/index.ts'
 
-/** The local cloud's scripted model as a service of its own, without accounts. */
-export async function scriptedModel(pieceMs = 0) {
+/**
+ * The local cloud's scripted model as a service of its own, without accounts. `look` is awaited after each piece of an
+ * answer.
+ */
+export async function scriptedModel(pieceMs = 0, look = async () => {}) {
   const scripted = createScriptedReplies()
   const requests: PlainRecord[] = []
   const troubles = new Map<number, number | 'cut'>()
@@ -20,7 +23,10 @@ export async function scriptedModel(pieceMs = 0) {
       if (trouble) throw new Failure('Out of order', { status: trouble })
       const answer = answerModel(asked, scripted, pieceMs)
       response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-      for await (const part of answer) response.write(part)
+      for await (const part of answer) {
+        response.write(part)
+        await look()
+      }
       response.end()
     } catch (error) {
       if (!response.headersSent) response.writeHead(statusOf(error) || 500, { 'Content-Type': 'application/json' })

@@ -16,10 +16,11 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-async function start(pieceMs = 0, home?: string) {
+async function start({ home, look }: { home?: string; look?(): Promise<void> } = {}) {
   const folder = home ?? (await newHome())
   ends.push(() => removeHome(folder))
-  const model = await scriptedModel(pieceMs)
+  // The pause lets the host read each piece before the look at what it has.
+  const model = await scriptedModel(look ? 3 : 0, look)
   ends.push(model.close)
   const growth = await startGrowthHost(folder, model.url)
   ends.push(growth.host.stop)
@@ -30,30 +31,27 @@ async function start(pieceMs = 0, home?: string) {
 async function afterKill(home: string) {
   const copy = await newHome()
   await cp(home, copy, { recursive: true, filter: path => !path.endsWith('.tmp') })
-  return start(0, copy)
+  return start({ home: copy })
 }
 
 const done = { text: '完成' }
 const indexFile = 'wechat-growth-host-v1.json'
 
 test('a stage is asked of the model once, and its article grows while it is written', async () => {
-  const { execute, ended, model, home } = await start(3)
+  const seen = new Set<string>()
+  const look = async () => {
+    const { preview } = await execute({ operation: 'request', key: ask.key })
+    if (preview) seen.add(`${preview.title}${preview.blocks.length}`)
+  }
+  const { execute, ended, model, home } = await start({ look })
   const ask = askFor(1)
   model.say(submit(article), done)
   expect(await execute(ask)).toEqual({ status: 'pending' })
   const index = () => readFile(join(home, indexFile), 'utf8')
   expect(await index()).toContain(ask.context)
 
-  const seen: string[] = []
-  const look = async () => {
-    const { preview } = await execute({ operation: 'request', key: ask.key })
-    seen.push(`${preview?.title}${preview?.blocks.length}`)
-    return preview?.blocks.length
-  }
-  await expect.poll(look, { interval: 20 }).toBe(article.blocks.length)
-  expect([...new Set(seen)].slice(-3)).toEqual(['桂花开了1', '桂花开了2', '桂花开了3'])
-
   const receipt = await ended(ask.key)
+  expect([...seen]).toEqual(['桂花开了1', '桂花开了2', '桂花开了3'])
   expect(receipt).toMatchObject({
     status: 'succeeded',
     answer: JSON.stringify(article),
