@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { key, startHarness } from './fixture.ts'
 import { accountHome, ownerKey } from './runtime.ts'
 
@@ -155,6 +155,24 @@ test('a page that didn’t load is loaded again by the next show', async () => {
   await expect(harness.showHelper(area)).rejects.toThrow('生意帮手界面加载失败，请重试')
   expect(await harness.showHelper(area)).toMatchObject({ state: 'ready' })
   expect(seen.views).toBe(1)
+})
+
+test('the page opens although the browser process that was signed in has ended', async () => {
+  setting = startHarness()
+  const { harness, page } = setting
+  let isSignedIn = false
+  const { fetch } = globalThis
+  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
+    isSignedIn = true
+    return fetch(...request)
+  })
+  onTestFinished(() => fetching.mockRestore())
+  vi.spyOn(page, 'load').mockImplementation(async () => {
+    if (!isSignedIn) throw new Error('net::ERR_HTTP_RESPONSE_CODE_FAILURE')
+  })
+  await harness.wechatGrowth(request)
+  isSignedIn = false
+  expect(await harness.showHelper(area)).toMatchObject({ state: 'ready' })
 })
 
 test('the phone reaches the host’s own server and nothing else', async () => {

@@ -50,6 +50,8 @@ export type HostState = {
   readonly media: Map<string, AbortController>
   readonly models: Map<string, AbortController>
   origin: string
+  /** The URL that signs the partition in. It contains the token, so no page gets it. */
+  entrance: string
   readonly partition: Partition
   view: View | null
   viewReady: Promise<void> | null

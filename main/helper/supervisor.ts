@@ -85,6 +85,7 @@ export function createSupervisor(
       media: new Map(),
       models: new Map(),
       origin: '',
+      entrance: '',
       partition: shell.partition(partitionName(key)),
       view: null,
       viewReady: null,

@@ -61,13 +61,16 @@ export function createHelperView(
       verify(state)
     if (!isOwn) throw new Failure('生意帮手界面加载失败，请重试')
     state.origin = address.origin
-    const { partition } = state
-    partition.allow(ask => allows(state, ask))
-    // Signs the partition in. No page gets this URL, which contains the token.
-    const response = await partition.fetch(address.href)
+    state.entrance = address.href
+    state.partition.allow(ask => allows(state, ask))
+    await signIn(state)
+    state.watchdog?.stop()
+  }
+
+  async function signIn(state: HostState): Promise<void> {
+    const response = await state.partition.fetch(state.entrance)
     await response.body?.cancel()
     if (!response.ok || !verify(state)) throw new Failure('生意帮手界面加载失败，请重试')
-    state.watchdog?.stop()
   }
 
   async function allows(state: HostState, ask: Ask): Promise<boolean> {
@@ -121,6 +124,8 @@ export function createHelperView(
   }
 
   async function load(state: HostState): Promise<void> {
+    // The browser process that had the session may have ended since.
+    await signIn(state)
     const loading = state.view?.page.load(`${state.origin}/`)
     // Replaces the browser's technical message.
     await loading?.catch(cause => {
