@@ -126,8 +126,9 @@ export function createBrowsers(options: {
   }
 
   const main = () => start('main', { partition: '', headless, profile: profileOf(''), withWindow: true })
+  // With `plain` the initial window can't be hidden, and the partition may be used long before it has a page.
   const own = (partition: string) =>
-    start(`own ${partition}`, { partition, headless, profile: profileOf(partition), withWindow: true })
+    start(`own ${partition}`, { partition, headless, profile: profileOf(partition), withWindow: !plain })
   return {
     main,
     /** The browser for offscreen pages. */

@@ -96,6 +96,12 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
     const window = await shell.createWindow({ bounds })
     await window.page.load('app://ui/')
 
+    // The browser of another partition starts without a window, which would lie over this one.
+    await isActive('workbench')
+    const shown = () => screen.xdotool('search', '--onlyvisible', '--name', '.').split('\n').sort()
+    const before = shown()
+    await shell.partition('persist:helper').cookies('http://127.0.0.1/')
+
     // The page draws it while it can. Going back waits until it's answered.
     for (const step of ['#a', '#b']) await window.page.run(`location.hash = '${step}'; 0`)
     await window.page.run(`
@@ -114,6 +120,8 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
     // The field has the focus again, and the page hasn't seen it leave.
     const focused = () => window.page.run('[document.activeElement.tagName, document.activeElement.value]')
     await expect.poll(focused).toEqual(['INPUT', ''])
+
+    expect(shown()).toEqual(before)
 
     // The question before closing is drawn in the window that it is about, although the user works in a view's.
     const view = await shell.createView({ partition: 'persist:helper' })
