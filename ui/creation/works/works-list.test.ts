@@ -69,6 +69,17 @@ test('a slow answer to an earlier question changes nothing', async () => {
   expect(list.store.read()).toMatchObject({ keyword: '茶', total: 30, loading: false })
 })
 
+test('a work that was retried can’t be retried again while the list can’t be reloaded', async () => {
+  const failed = { ...work(1), status: 'failed', retryable: true } as const
+  const { list, ask } = listOf({ works: [work(0), failed] })
+  await list.refresh()
+  ask.mockRejectedValueOnce(new CloudCallError({ status: 503, message: '服务繁忙' }))
+  await list.retried(failed.id)
+  expect(list.store.read().works).toEqual([work(0), { ...failed, retryable: false }])
+  await list.refresh()
+  expect(list.store.read().works).toEqual([work(0), failed])
+})
+
 test('when the last page runs empty, the one before it is shown', async () => {
   const cloud = { works: works(21) }
   const { list } = listOf(cloud)

@@ -155,6 +155,12 @@ export function createWorksList(needs: {
     /** A background refresh, after a change elsewhere. */
     refreshQuietly: () => load({}, true),
 
+    /** Takes "重试" off a work that was retried: another press before the list is reloaded would pay for it again. */
+    retried(id: string) {
+      const works = store.read().works.map(work => (work.id === id ? { ...work, retryable: false } : work))
+      return load({ works }, true)
+    },
+
     /** Removes a deleted work. */
     remove(id: string) {
       const { works, total, offset } = store.read()

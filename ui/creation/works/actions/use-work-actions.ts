@@ -65,7 +65,7 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
         if (isSignedIn(account)) toast.success(work.job_kind === 'poster' ? '正在取回图片' : '已重新加入生成队列')
         // The next work can be retried once the user sees it in its new place: the reloaded list may have moved up, and
         // another work lie below the pointer.
-        await list.refreshQuietly()
+        await list.retried(work.id)
         await pause(SEEN_MS)
       } catch (error) {
         tell(error, '重试失败，请稍后再试')
