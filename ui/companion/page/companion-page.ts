@@ -15,7 +15,7 @@ import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from './diagnosis.ts'
 import { createPlanner, type PlannerNeeds } from './planner.ts'
-import type { CompanionPlace } from './state.ts'
+import { alsoShown, type CompanionPlace } from './state.ts'
 import type { TopicBrief } from './topic-brief.ts'
 
 /** Turns topics into articles and projects, and reads their results. None of it depends on the page being mounted. */
@@ -282,7 +282,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
         set({
           edited: null,
           anchor: daysShown(anchor, span).includes(day) ? anchor : day,
-          shownStates: [...new Set([...shownStates, topicState({ outputs })])],
+          shownStates: alsoShown(shownStates, topicState({ outputs })),
         })
       })
       if (!isSaved) await refresh()

@@ -16,7 +16,7 @@ import type { TopicMentor } from '../mentor-client/topic-generator.ts'
 import type { CompanionCore } from './core.ts'
 import { addDays, today } from './days.ts'
 import { createNewestWaiter } from './newest-waiter.ts'
-import type { CompanionPageState } from './state.ts'
+import { alsoShown, type CompanionPageState } from './state.ts'
 
 /** Failure code: the user has to name a target audience in "我的资料" first. */
 export const NO_AUDIENCE = 'NO_AUDIENCE'
@@ -259,7 +259,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           planning: false,
           anchor: startDay,
           span: 'week',
-          shownStates: [...new Set([...store.read().shownStates, 'idea' as const])],
+          shownStates: alsoShown(store.read().shownStates, 'idea'),
           chosen: [],
         })
         // Names the dates, as the shown week may contain only the first topics.

@@ -57,6 +57,11 @@ export type CompanionPageState = {
   questionSearch: string
 }
 
+/** The kinds that the calendar shows, with the one of what was just saved: a topic that vanished would look lost. */
+export const alsoShown = (shown: readonly TopicStatus[], saved: TopicStatus): readonly TopicStatus[] => [
+  ...new Set([...shown, saved]),
+]
+
 export const firstState = (): CompanionPageState => ({
   // Lower than any stored revision, so that the first answer is adopted.
   companion: { ...emptyCompanionState(), revision: -1 },
