@@ -117,6 +117,9 @@ export async function serveFile(
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${status.size}` }),
   })
   if (request.method === 'HEAD' || status.size === 0) return void response.end()
-  // The browser may close the connection before the end, as for a video that is stopped.
-  await pipeline(createReadStream(file, { start, end }), response).catch(() => response.destroy())
+  const content = createReadStream(file, { start, end })
+  // The browser may close the connection before the end, as for a video that is stopped. If it has done so already,
+  // `pipeline` leaves the file open.
+  await pipeline(content, response).catch(() => response.destroy())
+  content.destroy()
 }

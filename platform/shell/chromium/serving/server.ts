@@ -84,7 +84,9 @@ export async function startServer(options: {
     const mayFillScreen = headers[FULLSCREEN_HEADER] !== undefined
     response.writeHead(result.status, isDocument ? documentHeaders(written, mayFillScreen) : written)
     if (!result.body || method === 'HEAD') return void response.end()
-    await pipeline(Readable.fromWeb(result.body as never), response)
+    const content = Readable.fromWeb(result.body as never)
+    // `pipeline` itself leaves it open if the browser has closed the connection before.
+    await pipeline(content, response).finally(() => content.destroy())
   }
 
   server.on('upgrade', (request, stream, head) => {
