@@ -6,17 +6,22 @@ import type { UpdateSystem } from '#main/updater/system.ts'
 import { createChromiumShell } from '#platform/shell/chromium/index.ts'
 import { folders, shellOptions } from './settings.ts'
 
+type HttpClient = { constructor: new (options: object) => HttpClient }
+
 /**
  * Removes the timeouts of Node's fetch, which gives up after five minutes without a byte. Uploads and long videos may
  * take longer, and every request of the program has its own timeout.
  */
 function liftFetchLimits(): void {
-  // Loads the HTTP client, which registers its dispatcher under this symbol.
+  // Loads the HTTP client, which registers itself under one or both of these symbols, by Node's version.
   new Response()
-  const slot = Symbol.for('undici.globalDispatcher.1')
-  const holder = globalThis as { [slot]?: { constructor: new (options: object) => object } }
-  const current = holder[slot]
-  if (current) Object.assign(holder, { [slot]: new current.constructor({ headersTimeout: 0, bodyTimeout: 0 }) })
+  const holder = globalThis as Record<symbol, HttpClient | undefined>
+  for (const version of [1, 2]) {
+    const slot = Symbol.for(`undici.globalDispatcher.${version}`)
+    const Client = holder[slot]?.constructor
+    // What isn't a client only wraps the other one. HTTP/2 would go on using a connection that the network has lost.
+    if (Client?.name.endsWith('Agent')) holder[slot] = new Client({ headersTimeout: 0, bodyTimeout: 0, allowH2: false })
+  }
 }
 
 /** Runs the program. `here` is the folder with the built files. */

@@ -45,9 +45,10 @@ test('an answer comes in small pieces, and a cut one is no whole answer', async 
 })
 
 test('a request that waits for the end of an answer is not lost with its connection', async () => {
-  // Loads Node's HTTP client, which registers itself under this symbol.
+  // Loads Node's HTTP client, which registers itself under one of these symbols, by Node's version.
   new Response()
-  const { [Symbol.for('undici.globalDispatcher.1')]: client } = globalThis as Record<symbol, unknown>
+  const held = globalThis as Record<symbol, unknown>
+  const client = held[Symbol.for('undici.globalDispatcher.2')] ?? held[Symbol.for('undici.globalDispatcher.1')]
   const { constructor: Client } = client as { constructor: new (options: object) => RequestInit['dispatcher'] }
   const init = { headers: { Authorization: `Bearer ${local.signIn()}` }, dispatcher: new Client({ connections: 1 }) }
   const answer = fetch(local.cloud.origin + path, { ...init, method: 'POST', body: JSON.stringify(request()) })
