@@ -66,7 +66,11 @@ test('an address is good for one session, one state of the file and nothing adde
   const url = await register()
   expect(url).toMatch(/^morvia-app:\/\/ui\/native-media\/[0-9a-f]{64}$/)
   expect(await register()).toBe(url)
-  const statusOf = async (address: string, method = 'GET') => (await ask(address, { method })).status
+  const statusOf = async (address: string, method = 'GET') => {
+    const { status, body } = await ask(address, { method })
+    await body?.cancel()
+    return status
+  }
   expect(await statusOf(url, 'POST')).toBe(405)
   expect(await statusOf(`${url.slice(0, -64)}${'0'.repeat(64)}`, 'POST')).toBe(404)
   expect(await statusOf(`${url}?a`)).toBe(404)
