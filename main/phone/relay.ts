@@ -80,11 +80,13 @@ export function createDesktopRelay({
     const { token } = await auth.credentials(false, expected)
     signal.throwIfAborted()
     if (!token) throw new Failure('请先登录')
+    // In a variable of its own: Node 20 drops a time limit that only `any` refers to.
+    const limit = AbortSignal.timeout(TICKET_MS)
     const answer = await fetcher(origin + TICKET, {
       method: 'POST',
       headers: { Authorization: `Bearer ${token}` },
       redirect: 'error',
-      signal: AbortSignal.any([signal, AbortSignal.timeout(TICKET_MS)]),
+      signal: AbortSignal.any([signal, limit]),
     })
     if (answer.ok) {
       const body: unknown = await answer.json()

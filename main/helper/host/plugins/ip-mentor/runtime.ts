@@ -87,7 +87,9 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
 
   let rules = ''
   ctx.on('system-prompt/assemble', async (_assembly, { agent, signal }, next) => {
-    const late = AbortSignal.any([signal, AbortSignal.timeout(RULES_MS)])
+    // In a variable of its own: Node 20 drops a time limit that only `any` refers to.
+    const limit = AbortSignal.timeout(RULES_MS)
+    const late = AbortSignal.any([signal, limit])
     const [assembled, prepared] = await Promise.all([
       next(),
       bridge.request('prepare', '', agent.id, late).catch(() => null),
