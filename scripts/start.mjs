@@ -1,11 +1,14 @@
-// npm start: the program with a local cloud beside it.
+// npm start: the program with a local cloud beside it. It's built into a folder of its own, since each build empties
+// its folder and would break the open window.
 import { join } from 'node:path'
-import { giveUp, root, runBuilt, setUp } from './setup.mjs'
+
+process.env.MORVIA_DIST ||= 'dist-start'
+const { giveUp, root, runBuilt, setUp } = await import('./setup.mjs')
 
 setUp('start')
-const [{ buildAll }, { runnerImport }] = await Promise.all([import('./build.mjs'), import('vite')])
-const { module } = await runnerImport(join(root, 'start/only-start.ts'), { configFile: false, root })
-if (await module.isOnlyStart().catch(({ message }) => giveUp(message))) {
+const [{ buildAll }, { load }] = await Promise.all([import('./build.mjs'), import('./agent.mjs')])
+const { isOnlyStart } = await load(join(root, 'start/only-start.ts'))
+if (await isOnlyStart().catch(({ message }) => giveUp(message))) {
   console.log('正在构建程序…')
   await buildAll()
   await runBuilt('develop')
