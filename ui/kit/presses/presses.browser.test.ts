@@ -112,10 +112,11 @@ test('a held key writes only where it was pressed', async () => {
 
 test('a space between the parts of a date opens no calendar, but on its button it does', async () => {
   const date = page.getByLabel('日期')
-  await date.pressSequentially('12 30 2026')
-  expect(await date.inputValue()).toBe('2026-12-30')
+  // Reads the same in the order of any system's language.
+  await date.pressSequentially('12 12 1212')
+  expect(await date.inputValue()).toBe('1212-12-12')
   for (const key of ['Tab', 'Space', 'ArrowLeft', 'Enter']) await page.keyboard.press(key)
-  await expect.poll(() => date.inputValue()).toBe('2026-12-29')
+  await expect.poll(() => date.inputValue()).toBe('1212-12-11')
 })
 
 test('the wheel over a number that is being typed scrolls the page, and typing goes on at the caret', async () => {
