@@ -58,9 +58,12 @@ export async function connectToShell(socket: string) {
   }
 }
 
-/** The endpoint for Playwright's `connectOverCDP` of a program that runs with `debug`. */
+/**
+ * The endpoint for Playwright's `connectOverCDP` of a program that runs with `debug`. Playwright would look up an `http:`
+ * address through the proxy that the environment names.
+ */
 export const playwrightAddress = (userData: string, profile = 'chromium') =>
   eventually(async () => {
     const [port, path] = (await readFile(join(userData, profile, 'DevToolsActivePort'), 'utf8')).split('\n')
-    return port && path ? `http://127.0.0.1:${port}` : null
+    return port && path ? `ws://127.0.0.1:${port}${path}` : null
   }, 'The browser opened no debugging port')
