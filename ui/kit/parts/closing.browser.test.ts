@@ -78,6 +78,24 @@ test('a notice that was there before the dialog can be closed, and the dialog st
   expect(await page.locator('[role=dialog][data-state=open]').count()).toBe(1)
 })
 
+test('a notice that comes while the window is minimised is there when the user returns, for its usual time', async () => {
+  await page.clock.install()
+  const minimise = (hidden: boolean) =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  const notice = page.locator('.toast', { hasText: '封面已生成' })
+  await minimise(true)
+  await press('生成封面')
+  await notice.waitFor()
+  await page.clock.runFor(60_000)
+  expect(await notice.count()).toBe(1)
+  await minimise(false)
+  await page.clock.runFor(5000)
+  await notice.waitFor({ state: 'detached' })
+})
+
 test('after a question and the dialog that it led to, the focus is back where both began', async () => {
   await press('重新生成')
   await press('仍然生成')

@@ -90,6 +90,11 @@ export function Toaster({ position = 'top-center', signedOut = false }: ToasterP
   )
 }
 
+function onVisibilityChange(listener: () => void): () => void {
+  document.addEventListener('visibilitychange', listener)
+  return () => document.removeEventListener('visibilitychange', listener)
+}
+
 type NoticeProps = {
   toast: Toast
   /** Shown before: it doesn't fade in again. */
@@ -101,10 +106,12 @@ type NoticeProps = {
 function Notice({ toast, isBack, onClose, onEscape }: NoticeProps) {
   const { kind, text, description, action, duration } = toast
   const { Icon, look }: { Icon: typeof Info; look?: string } = looks[kind]
+  // In a minimised window the time would pass unseen.
+  const isSeen = useSyncExternalStore(onVisibilityChange, () => !document.hidden)
   return (
     <Radix.Root
       className={classes('toast', look, action && 'with-action')}
-      duration={duration}
+      duration={isSeen ? duration : Number.POSITIVE_INFINITY}
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
       onEscapeKeyDown={onEscape}

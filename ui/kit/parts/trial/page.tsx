@@ -110,6 +110,7 @@ if (root)
         </Button>
       </Panel>
       <Ordering />
+      <Button onClick={() => toast.success('封面已生成')}>生成封面</Button>
       <Toaster />
     </main>,
   )
