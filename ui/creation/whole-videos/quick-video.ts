@@ -6,7 +6,12 @@ import {
 } from '#common/creation/jobs.ts'
 import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { atTextRevision, generationFingerprint, quickVideoFingerprint } from '../model/requests/jobs.ts'
+import {
+  atTextRevision,
+  generationFingerprint,
+  hasQuickVideoFingerprint,
+  quickVideoFingerprint,
+} from '../model/requests/jobs.ts'
 import {
   mergeQuickVideoRun,
   type QuickVideoRun,
@@ -83,9 +88,13 @@ export const isUnfinished = (run: QuickVideoRun) =>
   isOpen(run) || (run.status === 'failed' && Boolean(run.jobs.voice) && run.outdated === false && !run.overtaken)
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
-/** The workflow's fingerprint, to be compared with the run's: an edit of the copy that was taken back doesn't count. */
-const fingerprintFor = ({ input }: QuickVideoRun, state: WorkflowState) =>
-  quickVideoFingerprint(atTextRevision(state, input.voiceDesign?.text_revision))
+/** The workflow, to be compared with the run's settings: an edit of the copy that was taken back doesn't count. */
+const comparedWith = ({ input }: QuickVideoRun, state: WorkflowState) =>
+  atTextRevision(state, input.voiceDesign?.text_revision)
+const fingerprintFor = (run: QuickVideoRun, state: WorkflowState) => quickVideoFingerprint(comparedWith(run, state))
+/** Whether the workflow has the settings that the run was started from. */
+const wasStartedFrom = (run: QuickVideoRun, state: WorkflowState) =>
+  hasQuickVideoFingerprint(comparedWith(run, state), run.originalFingerprint)
 
 const textRevisionOf = ({ voiceDesign }: WorkflowState) => voiceDesign?.text_revision ?? 0
 
@@ -107,9 +116,8 @@ function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoR
 export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'], state: WorkflowState) =>
   isUnfinished(run) &&
   run.input.effectsMode === mode &&
-  [quickVideoFingerprint(withPresentCover(run, state).input), run.originalFingerprint].includes(
-    fingerprintFor(run, state),
-  )
+  (quickVideoFingerprint(withPresentCover(run, state).input) === fingerprintFor(run, state) ||
+    wasStartedFrom(run, state))
 
 /** Whether a left voice has been waited for in vain for as long as a new one may take. */
 const isInVain = ({ leftVoice }: QuickVideoRun) => leftVoice !== undefined && Date.now() - leftVoice.since >= ORDERED_MS
@@ -159,10 +167,9 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     function guard() {
       signal.throwIfAborted()
       left.throwIfAborted()
-      const live = fingerprintFor(run, needs.draft())
-      if (live === quickVideoFingerprint(run.input)) return
-      if (isLaid || live !== run.originalFingerprint)
-        throw new QuickVideoOutdated('当前文案或配置已变化，旧的一键流程已停止')
+      const live = needs.draft()
+      if (fingerprintFor(run, live) === quickVideoFingerprint(run.input)) return
+      if (isLaid || !wasStartedFrom(run, live)) throw new QuickVideoOutdated('当前文案或配置已变化，旧的一键流程已停止')
     }
     const stored = (write: Promise<void>) =>
       write.catch(() => {

@@ -13,7 +13,7 @@ import { buildPackagingFields } from '../templates/standard-requests.ts'
 import { defaultVoiceDesign, finalVoiceDesign, requestVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile, type SpeechCapabilityState, speechProfileIssue } from '../voice/profiles.ts'
 import { parseCoverDocument } from '../workflow/cover-document.ts'
-import { captionRecipeFor, isSilent, wantsStyle } from '../workflow/effects.ts'
+import { captionRecipeFor, inEffect, isSilent, wantsStyle } from '../workflow/effects.ts'
 import { copyOfVideo } from '../workflow/narration.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
 import { projectRef, sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
@@ -156,7 +156,8 @@ function pipFields({ pip, pipConfig }: WorkflowState, sourceId: string, now: num
 }
 
 /** The request for all effects, or with `remix` only for other music on the finished video. */
-export function effectsJobBody(state: WorkflowState, remix = false, now = cloudNow()): GenerationRequest {
+export function effectsJobBody(settings: WorkflowState, remix = false, now = cloudNow()): GenerationRequest {
+  const state = inEffect(settings)
   const source = sourceVideoArtifact(state)
   const { video } = state.artifacts
   demand(source?.id, '请先确认当前项目的视频原片')

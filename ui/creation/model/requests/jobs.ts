@@ -6,7 +6,7 @@ import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { coverResultFields } from '../workflow/cover-document.ts'
-import { captionRecipeFor, effectsFingerprint, isSilent } from '../workflow/effects.ts'
+import { captionRecipeFor, effectsFingerprint, inEffect, isSilent } from '../workflow/effects.ts'
 import { withOtherCover } from '../workflow/heartfelt-words.ts'
 import { type consequences, invalidate } from '../workflow/invalidation.ts'
 import {
@@ -114,10 +114,10 @@ export function orderFingerprint(
 
 /** The fingerprint of everything that a step is made from: equal fingerprints mean the same order. */
 export const generationFingerprint = (state: WorkflowState, kind: GenerationKind, remix = false): string =>
-  orderFingerprint(atTextRevision({ ...state, sourceRevision: 0 }), kind, remix)
+  orderFingerprint(atTextRevision({ ...inEffect(state), sourceRevision: 0 }), kind, remix)
 
-/** The fingerprint of all settings of a one-click video. */
-export const quickVideoFingerprint = (state: WorkflowState): string =>
+/** All settings of a one-click video as they stand. */
+const quickVideoInputs = (state: WorkflowState): string =>
   JSON.stringify([
     ...[state.copy, state.textProvider, state.voiceId, state.speechProfile, state.emotion, state.speed],
     designOf(state),
@@ -128,6 +128,13 @@ export const quickVideoFingerprint = (state: WorkflowState): string =>
     ...[state.bgm, state.bgmId, state.bgmVolume, state.coverStyle],
     ...(state.packagingTemplate ? packagingSettings(state) : []),
   ])
+
+/** The fingerprint of all settings that affect a one-click video. */
+export const quickVideoFingerprint = (state: WorkflowState): string => quickVideoInputs(inEffect(state))
+
+/** Whether a stored fingerprint is that of these settings. Earlier versions stored them as they stood. */
+export const hasQuickVideoFingerprint = (state: WorkflowState, stored: string): boolean =>
+  [quickVideoFingerprint(state), quickVideoInputs(state)].includes(stored)
 
 function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
   try {

@@ -44,7 +44,7 @@ test('a run of an earlier version stays silent by the defaults, which "自定义
 })
 
 test('a fingerprint is the same after a restart and changes with what is ordered', () => {
-  const state = fullState({ pip: true })
+  const state = fullState({ pip: true, bgm: true })
   const again = JSON.parse(JSON.stringify(state))
   for (const kind of ['voice', 'avatar', 'effects', 'cover', 'outfit'] as const)
     expect(generationFingerprint(again, kind)).toBe(generationFingerprint(state, kind))

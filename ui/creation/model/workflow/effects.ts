@@ -34,8 +34,24 @@ export const matchCaptionRecipe = (body: Record<string, unknown>) =>
       recipe.emphasis_planning_policy === body.emphasis_planning_policy,
   )
 
-/** The fingerprint of all settings that affect the finished video. */
-export const effectsFingerprint = (state: WorkflowState): string =>
+/** The workflow without the effects that the film doesn't show: those that are off, and those that a template overrides. */
+export function inEffect(state: WorkflowState): WorkflowState {
+  const isPackaged = state.packagingTemplate !== ''
+  const styleEnabled = !isPackaged && wantsStyle(state)
+  const gradeEnabled = !isPackaged && state.gradeEnabled
+  return {
+    ...state,
+    styleEnabled,
+    ...(!styleEnabled && { effectStyle: '', customStyleId: undefined }),
+    gradeEnabled,
+    ...(!gradeEnabled && { colorGrade: '' }),
+    ...(isPackaged && { bigText: false, pip: false }),
+    ...(!state.bgm && { bgmId: '', bgmVolume: 0 }),
+  }
+}
+
+/** All settings of the finished video as they stand, also those that it doesn't show. */
+const settingsOf = (state: WorkflowState): string =>
   JSON.stringify([
     restorePortraitConfig(state.portraitConfig),
     state.portraitEnabled,
@@ -61,17 +77,20 @@ export const effectsFingerprint = (state: WorkflowState): string =>
     ...Object.values(captionRecipeFor(state)),
   ])
 
-const withoutMusic = (state: WorkflowState) => effectsFingerprint({ ...state, bgm: false, bgmId: '', bgmVolume: 0 })
+/** The fingerprint of all settings that affect the finished video. */
+export const effectsFingerprint = (state: WorkflowState): string => settingsOf(inEffect(state))
 
-/** The fingerprint for `videoStale`. Without a template, music is left out: it can be replaced in the finished video. */
-const shownSettings = (state: WorkflowState) =>
-  state.packagingTemplate ? effectsFingerprint(state) : withoutMusic(state)
+const withoutMusic = (state: WorkflowState): WorkflowState => ({ ...state, bgm: false, bgmId: '', bgmVolume: 0 })
+
+/** The settings for `videoStale`. Without a template, music is left out: it can be replaced in the finished video. */
+const shownSettings = (state: WorkflowState) => settingsOf(state.packagingTemplate ? state : withoutMusic(state))
 
 /** Marks a finished video as stale while the settings differ from those that it was made with. */
 function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState {
   if (!next.artifacts.video) return next
-  const videoSettings = previous.videoSettings ?? (previous.videoStale ? undefined : shownSettings(previous))
-  return videoSettings === shownSettings(next)
+  const videoSettings = previous.videoSettings ?? (previous.videoStale ? undefined : shownSettings(inEffect(previous)))
+  // Earlier versions stored the settings as they stood.
+  return [inEffect(next), next].some(state => shownSettings(state) === videoSettings)
     ? { ...next, videoStale: false, videoSettings: undefined }
     : { ...next, videoStale: true, videoSettings }
 }
@@ -80,7 +99,8 @@ function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState
 export function invalidateEffects(previous: WorkflowState, next: WorkflowState): WorkflowState {
   if (effectsFingerprint(previous) === effectsFingerprint(next)) return next
   const isPackaged = Boolean(previous.packagingTemplate || next.packagingTemplate)
-  if (!isPackaged && withoutMusic(previous) === withoutMusic(next)) return invalidate(next, 'musicChanged')
+  const [before, after] = [previous, next].map(state => effectsFingerprint(withoutMusic(state)))
+  if (!isPackaged && before === after) return invalidate(next, 'musicChanged')
   const source = sourceVideoArtifact(previous)
   const isOtherVideo = source?.id !== sourceVideoArtifact(next)?.id
   const sourceChanged =

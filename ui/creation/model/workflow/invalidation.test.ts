@@ -22,7 +22,7 @@ const cover = {
 const full = fullState(cover)
 const plain = fullState({ ...cover, voiceDesign: undefined })
 const stale = fullState({ ...cover, videoStale: true })
-const packaged = fullState({ packagingTemplate: 'morvia-news-1' })
+const packaged = fullState({ packagingTemplate: 'morvia-news-1', bgm: true })
 const fresh = idOf('e0')
 
 const effects = (patch: Partial<WorkflowState>) => (state: WorkflowState) =>
@@ -97,7 +97,7 @@ test.each<Row>([
   ],
 
   ['no effects setting changed', full, effects({ speed: 2 }), {}, {}],
-  ['music changed', full, effects({ bgmVolume: 50 }), {}, { effectsError: undefined }],
+  ['music changed', full, effects({ bgm: true }), {}, { bgm: true, effectsError: undefined }],
   [
     'music changed under a template',
     packaged,
