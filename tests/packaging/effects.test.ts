@@ -130,6 +130,11 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   await page.mouse.click(4, 400)
   await press(program, '确认')
   await generateFilm(program)
+  // A look at the defaults leaves the clip in its film.
+  await press(program, '全自动')
+  await toCover(program).waitFor({ state: 'detached' })
+  await press(program, '自定义')
+  await toCover(program).waitFor()
   const film = join(program.downloads, '成片.mp4')
   await program.dialogs.answer('save', film)
   await press(program, '下载媒体')

@@ -30,6 +30,8 @@ import {
   isOpenUnderTemplate,
   isSourceExpired,
   keepsCover,
+  type LaidDefaults,
+  replacedSettings,
 } from './rules.ts'
 import './effects.css'
 import type { CustomStyle } from '#common/creation/templates.ts'
@@ -211,7 +213,13 @@ type ModeProps = {
   onAwaiting(awaiting: boolean): void
 }
 
-/** "全自动" reloads the account's defaults each time; "自定义" goes on with the present settings. */
+/** By project: the user may look at other screens before he returns to "自定义". */
+const laidDefaults = new Map<string | undefined, LaidDefaults>()
+
+/**
+ * "全自动" reloads the account's defaults each time. "自定义" goes on with the present settings, or after a mere look at
+ * "全自动" with those of the finished film.
+ */
 function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
   const { state, read, update, applyDefaults } = useWorkflow()
   const { isStill } = useWork()
@@ -219,10 +227,18 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
 
   async function automate() {
     const own = ++newest.current
-    applyDefaults({ effectsMode: 'auto' })
+    const before = read()
+    const isOn = before.effectsMode === 'auto'
+    const laid = (isOn && laidDefaults.get(state.projectId)) || { before, defaults: {} }
+    laidDefaults.set(state.projectId, laid)
+    function lay(defaults: Partial<WorkflowState>) {
+      applyDefaults(defaults)
+      laid.defaults = { ...laid.defaults, ...defaults }
+    }
+    lay({ effectsMode: 'auto' })
     // `AutoConfigPanel` would apply the known defaults a moment later, which would pass for a choice of the user's.
     const known = defaults.data && automaticSettings(read(), defaults.data)
-    if (known) applyDefaults(known)
+    if (known) lay(known)
     const pressed = read()
     onAwaiting(true)
     const { data, error } = await defaults.refetch()
@@ -231,7 +247,7 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
     onAwaiting(false)
     try {
       if (!data) throw error ?? new Error('默认设置暂不可用')
-      applyDefaults({ ...applyEffectDefaults(data), ...(!keepsCover(pressed, read()) && applyCoverDefaults(data)) })
+      lay({ ...applyEffectDefaults(data), ...(!keepsCover(pressed, read()) && applyCoverDefaults(data)) })
     } catch (failure) {
       if (isStill()) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
     }
@@ -239,7 +255,8 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
   function customise() {
     newest.current++
     onAwaiting(false)
-    update({ effectsMode: 'custom' })
+    const laid = laidDefaults.get(state.projectId)
+    update({ effectsMode: 'custom', ...(laid && replacedSettings(laid, read())) })
   }
   return (
     <SegmentedButtons

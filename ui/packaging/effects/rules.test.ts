@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
 import { artifact, fullState } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { activeTab, canChangeMusic, canGenerate, keepsCover, type Surroundings } from './rules.ts'
+import { activeTab, canChangeMusic, canGenerate, keepsCover, replacedSettings, type Surroundings } from './rules.ts'
 
 const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
 const usual: Surroundings = {
@@ -49,6 +50,28 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
 ])('whether late defaults leave the cover as it is: %s', (_, pressed, now, keeps) => {
   const free = { pendingJobs: {} }
   expect(keepsCover(fullState({ ...free, ...pressed }), fullState({ ...free, ...now }))).toBe(keeps)
+})
+
+const laid = { effectsMode: 'auto', colorGrade: '', gradeEnabled: false, customStyleId: undefined } as const
+const another = (kind: 'video' | 'cover') => ({
+  artifacts: { ...fullState().artifacts, [kind]: artifact(kind, 'new') },
+})
+
+test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
+  ['only looked at', {}, { title: '第二只半价', effectsTab: 'grade' }, true],
+  ['with another default', {}, { gradeEnabled: true }, false],
+  ['where a film was made', {}, another('video'), false],
+  ['where a cover is being made', {}, { pendingJobs: { cover: 'new' } }, false],
+  ['over a film that was outdated', { videoStale: true }, {}, false],
+  ['without a film', { artifacts: {} }, { artifacts: {} }, false],
+])('"全自动" %s: whether "自定义" brings the settings back', (_, own, since, isBack) => {
+  const before = fullState({ customStyleId: 'own', pendingJobs: {}, ...own })
+  const now = commitWorkflow(before, { ...before, ...laid }, true)
+  const changed = { ...now, ...since }
+  const back = replacedSettings({ before, defaults: laid }, changed)
+  expect(commitWorkflow(changed, { ...changed, effectsMode: 'custom', ...back })).toMatchObject(
+    isBack ? { customStyleId: 'own', gradeEnabled: true, videoStale: false } : { customStyleId: undefined },
+  )
 })
 
 test('the music of a video made with a template stays, also when the template is cleared', () => {

@@ -70,6 +70,26 @@ const coverStep = (state: WorkflowState) => [
 export const keepsCover = (pressed: WorkflowState, now: WorkflowState): boolean =>
   Boolean(pressed.pendingJobs.cover || now.pendingJobs.cover) || !deepEqual(coverStep(pressed), coverStep(now))
 
+/** The defaults that "全自动" has laid over a workflow. */
+export type LaidDefaults = { before: WorkflowState; defaults: Partial<WorkflowState> }
+
+const resultsOf = ({ artifacts: { video, cover }, pendingJobs }: WorkflowState) => [
+  ...[video?.id, cover?.id],
+  ...[pendingJobs.effects, pendingJobs.cover],
+]
+
+/**
+ * The settings of a film that was finished by hand, which the defaults have replaced; none once the user has changed or
+ * made something in "全自动".
+ */
+export function replacedSettings({ before, defaults }: LaidDefaults, now: WorkflowState): Partial<WorkflowState> {
+  const names = Object.keys(defaults) as (keyof WorkflowState)[]
+  const isByHand = before.effectsMode === 'custom' && before.artifacts.video && !before.videoStale
+  const isUntouched =
+    deepEqual(resultsOf(now), resultsOf(before)) && names.every(name => deepEqual(now[name], defaults[name]))
+  return isByHand && isUntouched ? Object.fromEntries(names.map(name => [name, before[name]])) : {}
+}
+
 /** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */
 export const canChangeMusic = ({ artifacts: { video }, videoStale, packagingTemplate }: WorkflowState) =>
   video !== undefined && !videoStale && !packagingTemplate && !video.snapshot.packaging_template
