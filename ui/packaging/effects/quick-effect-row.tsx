@@ -5,6 +5,7 @@ import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Tool } from '#ui/kit/parts/index.ts'
 import { BgmSelector } from '../music/bgm-selector.tsx'
+import { switchStyle } from './style/styles.ts'
 import './effects.css'
 
 const switches = { 风格包装: 'styleEnabled', 达芬奇调色: 'gradeEnabled', 网感大字: 'bigText', 背景音乐: 'bgm' } as const
@@ -23,7 +24,7 @@ type Props = {
 export function QuickEffectRow({ label, value, onChange, extra }: Props) {
   const { state, update } = useWorkflow()
   const field = switches[label]
-  const toggle = (on: boolean) => update({ [field]: on, ...(on && field === 'styleEnabled' && { pip: false }) })
+  const toggle = (on: boolean) => update(field === 'styleEnabled' ? switchStyle(state, on) : { [field]: on })
   return (
     <div className="quick-effect">
       <LabelledSwitch label={label} checked={state[field]} onCheckedChange={toggle} />

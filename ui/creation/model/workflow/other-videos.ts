@@ -9,7 +9,7 @@ const settings = [
   ...(['packagingTemplate', 'packagingSelectedTemplate', 'packagingContentSha256'] as const),
   ...(['packagingInputs', 'packagingInputSchema'] as const),
   ...(['effectStyle', 'styleEnabled', 'customStyleId', 'customStyleName', 'customStylePrompt'] as const),
-  ...(['pip', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
+  ...(['pip', 'styleReplacesPip', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
   ...(['bgm', 'bgmId', 'bgmTrack', 'bgmVolume', 'videoStale', 'videoSettings', 'effectsError'] as const),
   'unsought' as const,
   ...coverSettings,

@@ -153,6 +153,8 @@ export type WorkflowState = CopyOrigin & {
   pip: boolean
   /** Switching picture-in-picture on has switched the style off, and no material is bound yet (`withoutPip`). */
   pipReplacesStyle?: boolean
+  /** Switching the style on has switched picture-in-picture off: it comes back without the style. */
+  styleReplacesPip?: boolean
   pipConfig?: PipConfig
   pipTimelineJobId?: string
   pipTimelineSourceId?: string

@@ -5,7 +5,7 @@ import { MediaCard } from '#ui/kit/parts/index.ts'
 import { AssetPreview, EffectChoiceCard, EffectSection, PreviewUnavailable } from '../../effect-choice.tsx'
 import { TemplatePreviewImage } from '../../template-preview.tsx'
 import { StyleSamplePreview } from './previews.tsx'
-import { FEATURED_STYLES, styleChoice } from './styles.ts'
+import { FEATURED_STYLES, styleChoice, switchStyle } from './styles.ts'
 
 type Props = { customStyles: readonly CustomStyle[]; disabled: boolean; onPick(): void }
 
@@ -33,7 +33,7 @@ export function StyleCard({ customStyles, disabled, onPick }: Props) {
             title={name}
             aria-label={`选择${name}`}
             disabled={disabled}
-            onClick={() => update(styleChoice(name))}
+            onClick={() => update(styleChoice(state, name))}
           />
         ))}
       </EffectSection>
@@ -58,9 +58,9 @@ export function StyleCard({ customStyles, disabled, onPick }: Props) {
       }
       enabled={styleEnabled}
       disabled={disabled}
-      onToggle={on => update({ styleEnabled: on, ...(on && { pip: false }) })}
+      onToggle={on => update(switchStyle(state, on))}
       onChoose={onPick}
-      onRemove={() => update({ effectStyle: '', customStyleId: undefined, styleEnabled: false })}
+      onRemove={() => update({ ...switchStyle(state, false), effectStyle: '', customStyleId: undefined })}
     >
       {sample && <StyleSamplePreview sample={sample} name={effectStyle} />}
     </EffectChoiceCard>

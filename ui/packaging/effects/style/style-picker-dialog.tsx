@@ -73,7 +73,7 @@ export function StylePickerDialog({ items, status, onClose }: CustomStyles & { o
         confirmLabel="确认选择"
         confirmDisabled={!draft.name || (Boolean(draft.id) && !items.some(({ id }) => id === draft.id))}
         onConfirm={() => {
-          update(styleChoice(draft.name, draft.id))
+          update(styleChoice(state, draft.name, draft.id))
           onClose()
         }}
         onClose={() => !creating && onClose()}

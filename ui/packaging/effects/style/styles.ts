@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { savedConfig } from '../pip/pip.ts'
 
 /** The built-in styles with their descriptions. */
 export const STYLE_PACKAGING_DESCRIPTIONS: ReadonlyMap<string, string> = new Map([
@@ -21,12 +23,19 @@ export const STYLE_PACKAGING_PICKER_ORDER = [...STYLE_PACKAGING_NAMES.filter(nam
 /** The styles that the card offers while none is chosen. */
 export const FEATURED_STYLES = ['手工剪纸拼贴风', '3D粘土风格', '积木风格', '报刊拼贴风', '手绘白板风格', 'MG动画']
 
-/** The changes for choosing a style: it is switched on, and picture-in-picture off. */
-export const styleChoice = (effectStyle: string, customStyleId?: string) => ({
+/** Switches the style on or off. It replaces picture-in-picture, which is then as it was before, if it still has a clip. */
+export function switchStyle(state: WorkflowState, styleEnabled: boolean): Partial<WorkflowState> {
+  const { pip, styleReplacesPip } = state
+  if (styleEnabled) return { styleEnabled, pip: false, styleReplacesPip: state.styleEnabled ? styleReplacesPip : pip }
+  const hasClip = Boolean(savedConfig(state)?.bindings.length)
+  return { styleEnabled, pip: pip || (styleReplacesPip === true && hasClip), styleReplacesPip: undefined }
+}
+
+/** The changes for choosing a style, which also switches it on. */
+export const styleChoice = (state: WorkflowState, effectStyle: string, customStyleId?: string) => ({
+  ...switchStyle(state, true),
   effectStyle,
   customStyleId,
-  styleEnabled: true,
-  pip: false,
 })
 
 const CHANGED = 'morvia-custom-styles-changed'
