@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { ProjectOutput } from '#common/creation/projects.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
+import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-requests.ts'
+import { coverResultFields } from '#ui/creation/model/workflow/cover-document.ts'
 import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { buildCoverChoices, currentChoiceKey, filterChoices, gridWindow } from './choices.ts'
@@ -10,6 +12,7 @@ import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
 import { chooseCover, coverStanding, customisePerson, defaultCover, describeVideo, plainDocument } from './rules.ts'
 import {
+  changePhoto,
   choosePerson,
   fillImageSlot,
   KEEP_PERSON,
@@ -109,6 +112,38 @@ test('a cover matches until its texts or the description change; a settled look 
   expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 } })
   expect(coverStanding(described).matches).toBe(false)
   expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
+})
+
+test.each([
+  ['of the video', undefined],
+  ['with a person of its own', { background: true, prompt: '茶室' }],
+])('a paid cover still counts after a look at its settings: %s', (_, photo) => {
+  const framed = { coverAutomatic: true, coverSource: automaticCoverSource() }
+  const ordered = editedCover(person, { ...framed, coverDocument: photo && { ...plainDocument, photo } })
+  const order = coverJobBody(ordered)
+  const { text, cover_automatic: _automatic, cover_candidate_count: _count, ...request } = order
+  const job = photo && idOf('2')
+  const snapshot = {
+    ...order,
+    cover_smart: true,
+    cover_photo_binding: job && { job_id: job },
+    cover_editor: { version: 1, canvas: { width: 9 }, layers: [], content: {}, document: { version: 1 } },
+    cover_result_request: { ...request, cover_photo_job_id: job, cover_content: { headline: '收纳' } },
+  }
+  let state: WorkflowState = { ...withCover(ordered, snapshot), ...coverResultFields(snapshot) }
+  const change = (next: Partial<WorkflowState>) => {
+    state = { ...state, ...next }
+    return coverStanding(state).matches
+  }
+  const cropAt = (x: number) => ({ coverSource: updateCoverSource(automaticCoverSource(), 'x', x) })
+  expect([change(cropAt(0.6)), change(cropAt(0.5))]).toEqual([false, true])
+  expect([change(changePhoto(state, { blur: true })), change(changePhoto(state, { blur: false }))]).toEqual([
+    false,
+    true,
+  ])
+  expect([change(describeVideo(state, '别的')), change(describeVideo(state, String(text)))]).toEqual([false, true])
+  if (!photo)
+    expect([change(changePhoto(state, { background: true })), change(takeOriginalFrame(state))]).toEqual([false, true])
 })
 
 test('a cover of a numbered style matches whatever is typed, but only the video that it was made from', () => {

@@ -154,24 +154,35 @@ export function buildCoverRequest(
 /** Without `source_revision`, which grows whenever the user switches between videos. */
 const always = ['reference_id', 'project_id']
 const ofRecipes = [
-  ...['cover_recipe', 'cover_document', 'cover_photo_job_id', 'cover_candidate_count'],
+  ...['cover_recipe', 'cover_source', 'cover_document'],
   ...['expected_cover_definition_sha256', 'cover_image_assets'],
 ]
 
-const withZoom = (source: unknown) => (isRecord(source) ? { ...source, crop_zoom: source.crop_zoom ?? 1 } : source)
+/** What shows in the cover: not who has chosen the crop, nor settings of its photo that are off. */
+function inEffect(request: PlainRecord): PlainRecord {
+  const { crop_intent: _, ...source } = normalizeCoverSource(request.cover_source)
+  const { style = 0, edits = {}, photo } = isRecord(request.cover_document) ? request.cover_document : {}
+  const document = { style, edits, photo: keep(photo, (_, setting) => Boolean(setting)) }
+  return { ...request, cover_source: source, cover_document: document }
+}
+
+/** Whether the person is the one that this job has made: ordered by its name, or made by the cover's own job. */
+const hasPersonOf = ({ cover_photo_job_id: ordered, cover_photo_binding: made }: PlainRecord, job: unknown) =>
+  ordered === job || (isRecord(made) && made.job_id === job)
 
 /** Whether two requests or job snapshots mean the same cover. A snapshot's resolved request counts, too. */
-export function sameCoverRequest(a: unknown, b: unknown): boolean {
-  if (!isRecord(a) || !isRecord(b)) return false
-  if (isRecord(a.cover_result_request) && sameCoverRequest(a.cover_result_request, b)) return true
-  if (isRecord(b.cover_result_request) && sameCoverRequest(a, b.cover_result_request)) return true
+export function sameCoverRequest(one: unknown, other: unknown): boolean {
+  if (!isRecord(one) || !isRecord(other)) return false
+  if (isRecord(one.cover_result_request) && sameCoverRequest(one.cover_result_request, other)) return true
+  if (isRecord(other.cover_result_request) && sameCoverRequest(one, other.cover_result_request)) return true
+  const [a, b] = [inEffect(one), inEffect(other)]
   const same = (names: readonly string[]) => names.every(name => deepEqual(a[name], b[name]))
   if (a.cover_recipe || b.cover_recipe) {
     const automatic = a.cover_automatic === true || b.cover_automatic === true
     return (
       same([...always, ...ofRecipes]) &&
       same(automatic ? ['cover_automatic', 'text'] : ['cover_content']) &&
-      deepEqual(withZoom(a.cover_source), withZoom(b.cover_source))
+      (hasPersonOf(a, b.cover_photo_job_id) || hasPersonOf(b, a.cover_photo_job_id))
     )
   }
   const timeOf = (body: PlainRecord) => normalizeCoverSource(body.cover_source).frame_time_s
