@@ -76,19 +76,21 @@ export const isCoverAutomatic = (automatic: boolean | undefined, content: CoverC
 /** The workflow's settings for a chosen cover. */
 export type CoverSelection = { recipe: string; schema: CoverSchema; source: CoverSource; content: CoverContent }
 
-/** The settings for a newly chosen cover. Texts are kept for slots with the same key. */
+/**
+ * The settings for a newly chosen cover. Texts are kept for slots with the same key, the chosen moment stays, and so does
+ * a crop by hand.
+ */
 export function initialCoverSelection(
   template: StaticCoverTemplate,
   content: CoverContent = {},
   given?: CoverSource,
 ): CoverSelection {
   const source = given ? normalizeCoverSource(given) : automaticCoverSource()
-  const { crop_focus: focus, crop_zoom: zoom, crop_intent: intent } = source
-  const untouched = intent === 'automatic' && focus.x === 0.5 && focus.y === 0.5 && zoom === 1
+  const suggested = { ...automaticCoverSource(), ...template.source_defaults, frame_time_s: source.frame_time_s }
   return {
     recipe: template.id,
     schema: withoutPreviewUrl(template),
-    source: untouched ? { ...source, ...template.source_defaults } : source,
+    source: source.crop_intent === 'automatic' ? suggested : source,
     content: Object.fromEntries(
       template.text_slots.map(({ key }) => [key, Object.hasOwn(content, key) ? (content[key] ?? '') : '']),
     ),

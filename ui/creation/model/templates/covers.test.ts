@@ -82,11 +82,15 @@ test('an older main process is asked again in the way that it knows', async () =
 const suggested = { crop_focus: { x: 0.3, y: 0.4 }, crop_zoom: 1.5 }
 const [cover] = read(entry({ source_defaults: suggested, image_slots: pictures(1) })) as [StaticCoverTemplate]
 
-test('a picked cover is framed as it suggests, unless the user has framed by hand', () => {
+test('each picked cover is framed as it suggests, unless the user has framed by hand', () => {
   const picked = initialCoverSelection(cover, { headline: '茶', gone: '旧' })
   expect(picked).toMatchObject({ source: { ...suggested, crop_intent: 'automatic' }, content: { headline: '茶' } })
   expect(picked.content).not.toHaveProperty('gone')
   expect(picked.schema).not.toHaveProperty('preview_url')
+  const later = updateCoverSource(picked.source, 'time', 3)
+  const next = initialCoverSelection({ ...cover, source_defaults: undefined }, {}, later)
+  expect(next.source).toEqual({ ...automaticCoverSource(), frame_time_s: 3 })
+  expect(initialCoverSelection(cover, {}, next.source).source).toEqual(later)
   const byHand = updateCoverSource(automaticCoverSource(), 'x', 0.5)
   expect(initialCoverSelection(cover, {}, byHand).source).toEqual(byHand)
 })
