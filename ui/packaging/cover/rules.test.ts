@@ -6,7 +6,7 @@ import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/temp
 import { coverResultFields } from '#ui/creation/model/workflow/cover-document.ts'
 import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { buildCoverChoices, currentChoiceKey, filterChoices, gridWindow } from './choices.ts'
+import { buildCoverChoices, type CoverChoice, currentChoiceKey, filterChoices, gridWindow } from './choices.ts'
 import { type CoverJob, candidatesOf } from './editor/candidates.ts'
 import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
@@ -145,6 +145,34 @@ test.each([
   if (!photo)
     expect([change(changePhoto(state, { background: true })), change(takeOriginalFrame(state))]).toEqual([false, true])
 })
+
+test.each([
+  ['one of four', { text: '厨房', cover_automatic: true, cover_smart: true }],
+  ['one that was edited', {}],
+])(
+  'after a look at another template the shown cover counts again, unless the video was described anew: %s',
+  (_, more) => {
+    const made = { coverImageAssets: { logo: idOf('1') }, coverDocument: { ...plainDocument, style: 4 } }
+    const ordered = editedCover(personWithLogo, { ...made, copy: '厨房', coverBrief: undefined })
+    const request = coverJobBody(ordered)
+    const state = withCover(ordered, { ...request, ...more, cover_result_request: request })
+    const [own, other] = buildCoverChoices([personWithLogo, plain], []) as [CoverChoice, CoverChoice]
+    const afterLook = (change: (looked: WorkflowState) => Partial<WorkflowState>) => {
+      const looked = { ...state, ...chooseCover(state, other) }
+      const changed = { ...looked, ...change(looked) }
+      return { ...changed, ...chooseCover(changed, own) }
+    }
+    const back = afterLook(() => ({}))
+    expect(back).toMatchObject(made)
+    expect(coverStanding(back)).toEqual({ matches: true })
+    expect(afterLook(looked => describeVideo(looked, '别的'))).toMatchObject({
+      coverAutomatic: true,
+      coverImageAssets: {},
+    })
+    const coverSource = updateCoverSource(automaticCoverSource(), 'time', 3)
+    expect(afterLook(() => ({ coverSource }))).toMatchObject({ ...made, coverSource: { frame_time_s: 3 } })
+  },
+)
 
 test('a cover of a numbered style matches whatever is typed, but only the video that it was made from', () => {
   const of = (film: string) => withCover(fullState({ creationMode: 'heartfelt' }), { reference_id: film, template: 17 })

@@ -3,11 +3,12 @@ import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
 import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
-import { coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
+import { coverBriefOf, coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
 import { initialCoverSelection, sameCoverRequest } from '#ui/creation/model/templates/cover-requests.ts'
 import {
   coverDocumentForRequest,
   coverEditorDocument,
+  coverOrderFields,
   parseCoverDocument,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -51,9 +52,22 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   } satisfies Change
 }
 
+/** What the shown cover was made with, for its own template; undefined if the video was described anew since. */
+function fieldsOfShown(state: WorkflowState, template: StaticCoverTemplate): Change | undefined {
+  const { snapshot = {} } = coverOfVideo(state) ?? {}
+  const isOwn =
+    snapshot.cover_recipe === template.id && snapshot.expected_cover_definition_sha256 === template.definition_sha256
+  // An edited cover was ordered without a description: only one that is the video's own text is known to be as it was.
+  const described = snapshot.text ?? coverBriefOf({ ...state, coverBrief: undefined }).trim()
+  if (!isOwn || coverBriefOf(state).trim() !== described) return undefined
+  const fields = coverOrderFields(snapshot, [template])
+  const { frame_time_s = fields.coverSource.frame_time_s } = state.coverSource ?? {}
+  return { ...fields, coverSource: { ...fields.coverSource, frame_time_s } }
+}
+
 /**
  * Selects a cover. Selecting the current template again keeps edited texts and pictures, unless they no longer fit its
- * slots.
+ * slots. The shown cover's template brings back what this was made with.
  */
 export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
   // Keeps the account's default cover from replacing the choice, also when that is the current style.
@@ -64,7 +78,7 @@ export function chooseCover(state: WorkflowState, { template, legacy }: CoverCho
   const keysOf = (slots: readonly { key: string }[]) => slots.map(({ key }) => key)
   const textsFit = state.coverAutomatic !== false || hasExactly(state.coverContent, keysOf(text_slots))
   const picturesFit = hasOnly(state.coverImageAssets, keysOf(image_slots))
-  return isInUse && textsFit && picturesFit ? {} : freshTemplate(state, template)
+  return isInUse && textsFit && picturesFit ? {} : (fieldsOfShown(state, template) ?? freshTemplate(state, template))
 }
 
 /** "人物定制": on the current template if it supports that, else on the first that does and needs no picture. */
