@@ -7,7 +7,8 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, MediaGrid } from '#ui/kit/parts/index.ts'
 import { currentChoiceKey } from './choices.ts'
 import { CoverChoiceCard, CoverTemplateGallery, type useCoverChoices } from './cover-template-gallery.tsx'
-import { chooseCover, customisePerson, defaultCoverValue, isPersonTemplate } from './rules.ts'
+import { chooseCover, defaultCoverValue, isPersonTemplate } from './rules.ts'
+import { customisePerson } from './settings/rules.ts'
 
 const FEATURED = 14
 const places = Array.from({ length: FEATURED }, (_, place) => place)

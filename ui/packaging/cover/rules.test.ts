@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { ProjectOutput } from '#common/creation/projects.ts'
+import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-requests.ts'
 import { coverResultFields } from '#ui/creation/model/workflow/cover-document.ts'
@@ -10,14 +11,17 @@ import { buildCoverChoices, type CoverChoice, currentChoiceKey, filterChoices, g
 import { type CoverJob, candidatesOf } from './editor/candidates.ts'
 import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
-import { chooseCover, coverStanding, customisePerson, defaultCover, describeVideo, plainDocument } from './rules.ts'
+import { chooseCover, coverStanding, defaultCover, describeVideo, plainDocument } from './rules.ts'
 import {
+  canKeepPerson,
   changePhoto,
   choosePerson,
+  customisePerson,
   fillImageSlot,
   KEEP_PERSON,
   personSource,
   takeOriginalFrame,
+  takePerson,
   usesGonePicture,
 } from './settings/rules.ts'
 
@@ -85,15 +89,20 @@ test('edited texts survive choosing the same template, but not another one or an
 
 test('a customised person keeps the work on its own template, and else takes one that needs no picture', () => {
   const all = [plain, personWithLogo, person]
-  const kept = { coverImageAssets: { logo: idOf('1') }, coverPhotoJobId: idOf('2'), coverContent: { headline: '厨房' } }
+  const kept = { coverImageAssets: { logo: idOf('1') }, coverContent: { headline: '厨房' }, coverAutomatic: false }
   const coverDocument = { ...plainDocument, style: 3, photo: { blur: true } }
-  expect(customisePerson(editedCover(personWithLogo, { ...kept, coverDocument }), all)).toMatchObject({
+  const customised = (of: StaticCoverTemplate, more = {}) => {
+    const state = editedCover(of, { ...kept, coverDocument, ...more })
+    return { ...state, ...customisePerson(state, all) }
+  }
+  expect(customised(personWithLogo)).toMatchObject({
     ...kept,
     coverRecipe: personWithLogo.id,
-    coverAutomatic: false,
     coverDocument: { style: 3, photo: { blur: true, background: true } },
   })
-  const moved = customisePerson(editedCover(plain, { ...kept, coverDocument }), all)
+  const made = { coverPhotoJobId: idOf('2') }
+  expect(customised(personWithLogo, made)).toMatchObject({ ...kept, ...made, coverDocument })
+  const moved = customised(plain, made)
   expect([moved.coverRecipe, moved.coverPhotoJobId, moved.coverImageAssets]).toEqual([person.id, undefined, {}])
   expect(moved.coverDocument).toEqual({ ...plainDocument, photo: { background: true } })
 })
@@ -189,6 +198,33 @@ test('the person of a cover is kept until another picture or the original frame 
   expect([other.coverPhotoJobId, personSource(other)]).toEqual([undefined, idOf('3')])
   expect(takeOriginalFrame(other).coverDocument?.photo).toEqual({ background: false, blur: true })
   expect(fillImageSlot({ ...state, coverImageAssets: { logo: 'a' } }, 'logo', '').coverImageAssets).toStrictEqual({})
+})
+
+test.each([
+  ['of the video', { background: true, prompt: '茶室' }],
+  ['of a photo', { background: true, prompt: '茶室', source_asset_id: idOf('3') }],
+])("the shown cover's person comes back with what it was made of, on its own template and film: %s", (_, photo) => {
+  const job = { coverPhotoJobId: idOf('2') }
+  const ordered = editedCover(person, { ...job, coverDocument: { ...plainDocument, photo } })
+  const shown = withCover(ordered, coverJobBody(ordered))
+  const original = { ...shown, ...takeOriginalFrame(shown) }
+  const another = { ...shown, ...choosePerson(shown, idOf('4')) }
+  expect([original, another].map(state => coverStanding(state).matches)).toEqual([false, false])
+  for (const [state, change] of [
+    [original, takePerson(original)],
+    [original, customisePerson(original, [person])],
+    [another, choosePerson(another, KEEP_PERSON)],
+    [another, choosePerson(another, personSource(shown))],
+  ] as const)
+    expect(coverStanding({ ...state, ...change })).toEqual({ matches: true })
+
+  // "视频当前画面" asks for another person than the shown one.
+  expect(choosePerson(shown, '')).toMatchObject({ coverPhotoJobId: undefined })
+  const elsewhere = [
+    { ...original, coverRecipe: personWithLogo.id },
+    { ...original, artifacts: { ...shown.artifacts, avatar: artifact('avatar', idOf('f1')) } },
+  ]
+  expect([shown, original, ...elsewhere].map(canKeepPerson)).toEqual([true, true, false, false])
 })
 
 test.each<[string, Partial<WorkflowState>, boolean]>([

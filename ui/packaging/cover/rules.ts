@@ -66,12 +66,10 @@ function fieldsOfShown(state: WorkflowState, template: StaticCoverTemplate): Cha
 }
 
 /**
- * Selects a cover. Selecting the current template again keeps edited texts and pictures, unless they no longer fit its
+ * Selects a template. Selecting the current one again keeps edited texts and pictures, unless they no longer fit its
  * slots. The shown cover's template brings back what this was made with.
  */
-export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
-  // Keeps the account's default cover from replacing the choice, also when that is the current style.
-  if (!template) return { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
+export function chooseTemplate(state: WorkflowState, template: StaticCoverTemplate): Change {
   const isInUse =
     state.coverRecipe === template.id && state.coverInputSchema?.definition_sha256 === template.definition_sha256
   const { text_slots, image_slots = [] } = template
@@ -81,20 +79,11 @@ export function chooseCover(state: WorkflowState, { template, legacy }: CoverCho
   return isInUse && textsFit && picturesFit ? {} : (fieldsOfShown(state, template) ?? freshTemplate(state, template))
 }
 
-/** "人物定制": on the current template if it supports that, else on the first that does and needs no picture. */
-export function customisePerson(state: WorkflowState, templates: readonly StaticCoverTemplate[]): Change {
-  const able = templates.filter(isPersonTemplate)
-  const inUse = able.find(({ id }) => id === state.coverRecipe)
-  const template = inUse ?? able.find(({ image_slots = [] }) => image_slots.every(slot => slot.optional))
-  if (!template) return {}
-  const { coverContent, coverAutomatic = true, coverImageAssets, coverPhotoJobId } = state
-  const document = (inUse && state.coverDocument) ?? plainDocument
-  return {
-    ...freshTemplate(state, template),
-    ...(inUse && { coverContent, coverAutomatic, coverImageAssets, coverPhotoJobId }),
-    coverDocument: { ...document, photo: { ...document.photo, background: true } },
-  }
-}
+export const chooseCover = (state: WorkflowState, { template, legacy }: CoverChoice): Change =>
+  template
+    ? chooseTemplate(state, template)
+    : // Keeps the account's default cover from replacing the choice, also when that is the current style.
+      { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
 
 /**
  * A new description has the texts rewritten. A cover that was edited keeps its look, and is ordered without further

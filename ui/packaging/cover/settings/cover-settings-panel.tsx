@@ -85,9 +85,7 @@ function PictureSettings({ template, disabled }: { template: StaticCoverTemplate
             label="封面创作方式"
             value={isCustomised ? 'person' : 'original'}
             options={ways.map(way => ({ ...way, disabled }))}
-            onChange={way =>
-              update(way === 'person' ? rules.changePhoto(state, { background: true }) : rules.takeOriginalFrame(state))
-            }
+            onChange={way => update(way === 'person' ? rules.takePerson(state) : rules.takeOriginalFrame(state))}
           />
         </div>
       )}
@@ -99,7 +97,7 @@ function PictureSettings({ template, disabled }: { template: StaticCoverTemplate
               value={rules.personSource(state)}
               onChange={id => update(rules.choosePerson(state, id))}
             >
-              {state.coverPhotoJobId && <option value={rules.KEEP_PERSON}>沿用当前封面人物</option>}
+              {rules.canKeepPerson(state) && <option value={rules.KEEP_PERSON}>沿用当前封面人物</option>}
               <option value="">视频当前画面</option>
             </PictureSelect>
           </Field>
