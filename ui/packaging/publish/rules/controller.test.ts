@@ -247,6 +247,11 @@ test('what the user edits outlasts the AI and another narration; what the AI wro
   await writing
   expect(dialog.snapshot().metadataDrafts[0]).toMatchObject({ title: '我的标题', keywordText: '面包，早餐' })
 
+  dialog.narration('口播。')
+  expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'idle', description: '' })
+  dialog.narration('口播')
+  expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'ready', description: 'AI 摘要' })
+
   dialog.narration('自己的口播')
   dialog.setAsset(video, '别的标题', '口播')
   expect(dialog.snapshot()).toMatchObject({ narration: '自己的口播', title: '我的标题', description: '' })

@@ -184,7 +184,8 @@ export function createDrafts(core: Core) {
     narration(text: string): void {
       const { assetId, initialTitle } = video
       if (!core.isLive() || isLocked(read()) || !assetId) return
-      registry.manualNarrations.set(assetId, text)
+      if (text === pageNarration) registry.manualNarrations.delete(assetId)
+      else registry.manualNarrations.set(assetId, text)
       registry.manualNarrationSources.set(assetId, pageNarration)
       setAsset(assetId, initialTitle, pageNarration)
     },
