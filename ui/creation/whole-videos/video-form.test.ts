@@ -7,6 +7,7 @@ import { Failure } from '#common/failure.ts'
 import { catalog, formWith, picture, referenceVideo } from '../model/form/fixture.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { videoIntentOf } from '../model/form/intents.ts'
+import { usedAudio } from '../model/form/models.ts'
 import { basePrompt, promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
 import { stripMediaUrls } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
@@ -376,6 +377,25 @@ test('a change of the form takes along what hangs on it', () => {
   const { controller } = open(createWorld('creative', { ...spoken, audioAsset }))
   expect(controller.update({ speechText: spoken.speechText, ratio: '16:9' }).audioAsset).toEqual(audioAsset)
   expect(controller.update({ speechText: '来两杯' }).audioAsset).toBeNull()
+})
+
+test('a look at another sound costs neither the paid voice-over nor the recording', () => {
+  const voiceOver = { id: idOf('f') }
+  const recording = { id: idOf('a'), name: '录音.wav' }
+  const { controller } = open(createWorld('motion', { ...spoken, audioAsset: voiceOver }))
+  const steps: [Partial<CreationForm>, ordered: unknown][] = [
+    [{ voiceMode: 'mute' }, null],
+    [{ voiceMode: 'template' }, voiceOver],
+    [{ speechText: '来两杯' }, null],
+    [{ speechText: spoken.speechText }, voiceOver],
+    [{ voiceMode: 'upload' }, voiceOver],
+    [{ audioAsset: recording }, recording],
+    [{ voiceMode: 'template' }, voiceOver],
+    [{ voiceId: idOf('b') }, null],
+    [{ voiceMode: 'original' }, null],
+    [{ voiceMode: 'upload' }, recording],
+  ]
+  expect(steps.map(([change]) => usedAudio(controller.update(change)))).toEqual(steps.map(([, ordered]) => ordered))
 })
 
 test("a replica's prompt begins with what the reference video is for, also in an older draft", () => {

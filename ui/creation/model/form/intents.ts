@@ -4,7 +4,14 @@ import type { CreationModel } from '#common/creation/models.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { CreationForm, Material } from './form.ts'
-import { followsReferenceVideo, hasExtraPortrait, hasFrameMaterial, usedMaterials, usedShots } from './models.ts'
+import {
+  followsReferenceVideo,
+  hasExtraPortrait,
+  hasFrameMaterial,
+  usedAudio,
+  usedMaterials,
+  usedShots,
+} from './models.ts'
 
 /** The request for a video of the creation modes. `expected_catalog_version` comes from the quote of the same body. */
 export function creationJobBody(
@@ -13,9 +20,9 @@ export function creationJobBody(
   { capabilities }: CreationModel,
 ) {
   const isCommerce = isCommerceMode(mode)
-  const { commerce, video, voiceMode, audioAsset, storyboard, seed } = form
+  const { commerce, video, voiceMode, storyboard, seed } = form
   const follows = followsReferenceVideo(mode, form, capabilities)
-  const usesAudio = audioAsset !== null && (voiceMode === 'upload' || voiceMode === 'template')
+  const audio = usedAudio(form)
   return {
     expected_catalog_version: undefined as number | undefined,
     project_id: id,
@@ -43,7 +50,7 @@ export function creationJobBody(
     video_purpose: form.videoPurpose,
     provider_audio: form.providerAudio,
     voice_mode: voiceMode,
-    ...(usesAudio && { audio_id: audioAsset.id }),
+    ...(audio && { audio_id: audio.id }),
     preserve_ambient: form.preserveAmbient,
     ambient_volume: form.ambientVolume,
     voice_volume: form.voiceVolume,

@@ -1,3 +1,4 @@
+import { hasExpired } from '#common/creation/media.ts'
 import {
   type CreationModel,
   type MaterialRole,
@@ -99,6 +100,19 @@ export const subjectRole = (mode: CreationMode): MaterialRole => (mode === 'stor
 /** The pictures that are used: pictures of a person are ignored if the person is described in words. */
 export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>
   isCommerceMode(mode) && commerce.avatarMode === 'custom' ? refs.filter(({ role }) => role !== 'person') : refs
+
+/** Whether a sound is the user's own: only that has a name, a voice-over has none. */
+export const isRecording = (audio: CreationForm['audioAsset']) => audio?.name !== undefined
+
+/**
+ * The sound that is ordered. Under "配音音色" neither a recording nor an expired voice-over counts: the voice-over is made
+ * then.
+ */
+export function usedAudio({ voiceMode, audioAsset }: Pick<CreationForm, 'voiceMode' | 'audioAsset'>) {
+  if (voiceMode === 'upload') return audioAsset
+  const isVoiceOver = !isRecording(audioAsset) && !hasExpired(audioAsset?.expires_at)
+  return voiceMode === 'template' && isVoiceOver ? audioAsset : null
+}
 
 /** The shots that are ordered: only "自定义分镜" has them. */
 export const usedShots = ({ storyboard, shots }: Pick<CreationForm, 'storyboard' | 'shots'>) =>

@@ -10,6 +10,7 @@ import {
   hasExtraPortrait,
   hasFrameMaterial,
   subjectRole,
+  usedAudio,
   usedMaterials,
   usedShots,
 } from './models.ts'
@@ -23,7 +24,12 @@ import {
 
 /** The input of all rules, derived once. */
 function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: CreationModel) {
-  const form = { ...given, refs: usedMaterials(mode, given), shots: usedShots(given) }
+  const form = {
+    ...given,
+    refs: usedMaterials(mode, given),
+    shots: usedShots(given),
+    audioAsset: usedAudio(given),
+  }
   const extraPortrait = hasExtraPortrait(form, capabilities)
   const byRole = (role: MaterialRole) => form.refs.filter(material => material.role === role)
   return {
