@@ -3,10 +3,10 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import type { DirectorResult } from '#ui/creation/model/form/director.ts'
+import { type DirectorResult, directorFingerprint } from '#ui/creation/model/form/director.ts'
 import { formWith, modelWith, picture } from '#ui/creation/model/form/fixture.ts'
 import type { DirectorScript } from '#ui/creation/model/form/form.ts'
-import { type CreationForm, commerceBriefDefaults } from '#ui/creation/model/form/form.ts'
+import { type CommerceBrief, type CreationForm, commerceBriefDefaults } from '#ui/creation/model/form/form.ts'
 import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
 import { directorDraftOf } from './plan.ts'
 
@@ -256,6 +256,33 @@ test('a plan that never ends can be given up, and another made; a script that co
   await director.giveUp()
   await director.plan(true)
   expect(world.planned.size).toBe(3)
+})
+
+test('a described person who was removed again plays no part: the paid script still fits', async () => {
+  const person = {
+    avatarMode: 'custom',
+    ethnicity: '中国人',
+    gender: '女',
+    age: '30',
+    avatarDescription: '短发',
+  } as const
+  const world = createWorld()
+  const page = open(world)
+  const choose = (change: Partial<CommerceBrief>) => Object.assign(page.form().commerce, change)
+  await page.director.plan()
+  await soon()
+  choose(person)
+  choose({ avatarMode: 'image' })
+  await page.director.plan()
+  // A fingerprint as earlier versions have stored it.
+  Object.assign(page.draft() ?? {}, { source: directorFingerprint('product_oral', page.form(), page.form().commerce) })
+  await page.director.plan()
+  expect([...world.planned.values()]).toMatchObject([{ commerce: { avatarDescription: '' } }])
+  choose({ avatarMode: 'custom' })
+  await page.director.plan()
+  await soon()
+  expect([...world.planned.values()].at(-1)).toMatchObject({ commerce: person })
+  expect(world.planned.size).toBe(2)
 })
 
 test('scripts fill the video until the user edits them, and every change asks for a new confirmation', async () => {

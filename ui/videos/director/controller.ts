@@ -3,7 +3,7 @@ import { hasEnded } from '#common/creation/jobs.ts'
 import type { CreationModel } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { type DirectorResult, directorFingerprint } from '#ui/creation/model/form/director.ts'
+import { type DirectorResult, directorFingerprint, isPlannedFor } from '#ui/creation/model/form/director.ts'
 import type { CreationForm, DirectorScript } from '#ui/creation/model/form/form.ts'
 import { creationJobBody } from '#ui/creation/model/form/intents.ts'
 import { validateCreation } from '#ui/creation/model/form/validation.ts'
@@ -172,20 +172,19 @@ export function createCommerceDirector(needs: DirectorNeeds) {
       if (problem) return needs.complain(problem)
       const draft = current()
       if (isOpenPlan(draft)) return query()
-      const source = directorFingerprint(open.mode, form())
-      if (!force && draft?.source === source) {
+      if (!force && draft && isPlannedFor(draft.source, open.mode, form())) {
         if (draft.script) return
         if (canGoOn(draft)) return submit({ ...draft, status: 'submitting', message: '' }, true)
       }
       const { previous, ...last } = draft ?? {}
-      const commerce = { ...form().commerce, director: null }
+      const unplanned = { ...form(), commerce: { ...form().commerce, director: null } }
       return submit(
         {
           key: needs.uuid(),
-          source,
+          source: directorFingerprint(open.mode, form()),
           status: 'submitting',
           message: '',
-          body: { ...creationJobBody(open, form(), model), commerce },
+          body: creationJobBody(open, unplanned, model),
           previous: draft?.script ? (last as CommerceDirectorDraft) : previous,
         },
         false,

@@ -3,7 +3,7 @@ import { pause } from '#common/waiting.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { askToGiveUp, giveUpRequest } from '#ui/creation/cloud/give-up.ts'
-import { directorFingerprint } from '#ui/creation/model/form/director.ts'
+import { directorFingerprint, isPlannedFor } from '#ui/creation/model/form/director.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -52,12 +52,11 @@ export function useCommerceDirector(editor: CreationGeneration) {
   useEffect(() => controller.open(), [controller])
 
   const { draft, sending, isLate } = useStore(controller.store)
-  const source = directorFingerprint(mode, editor.form)
   return {
     draft,
-    source,
+    source: directorFingerprint(mode, editor.form),
     /** The form has changed since the script was planned. */
-    stale: draft !== null && draft.source !== source,
+    stale: draft !== null && !isPlannedFor(draft.source, mode, editor.form),
     planning: isPlanning(draft),
     /** The wait for the plan has become long: the user is offered to give it up. */
     late: isLate && !sending,

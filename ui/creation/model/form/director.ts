@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CommerceBrief, CreationForm, DirectorScript, DirectorShot } from './form.ts'
-import { subjectRole, usedMaterials } from './models.ts'
+import { inEffect, subjectRole, usedMaterials } from './models.ts'
 
 type PictureFacts = {
   asset_id: string
@@ -171,9 +171,13 @@ export function directorSpeechText({ director, speechEnabled, speechText, descri
 }
 
 /** The fingerprint of everything that a script depends on. */
-export function directorFingerprint(mode: CreationMode, form: CreationForm): string {
+export function directorFingerprint(mode: CreationMode, form: CreationForm, commerce = inEffect(form.commerce)) {
   const { modelId: model, resolution, duration, ratio, audio } = form
-  const { director: _, ...brief } = form.commerce
+  const { director: _, ...brief } = commerce
   const refs = usedMaterials(mode, form).map(({ id, role }) => ({ id, role }))
   return JSON.stringify({ mode, model, resolution, duration, ratio, audio, brief, refs })
 }
+
+/** Whether a script was planned for the form. Older fingerprints also hold what plays no part. */
+export const isPlannedFor = (source: string, mode: CreationMode, form: CreationForm): boolean =>
+  source === directorFingerprint(mode, form) || source === directorFingerprint(mode, form, form.commerce)

@@ -8,6 +8,7 @@ import {
   followsReferenceVideo,
   hasExtraPortrait,
   hasFrameMaterial,
+  inEffect,
   usedAudio,
   usedMaterials,
   usedShots,
@@ -31,9 +32,7 @@ export function creationJobBody(
     model_id: form.modelId,
     ...(!isCommerce && hasExtraPortrait(form, capabilities) && { platform_portrait_id: form.platformPortraitId }),
     prompt: isCommerce ? '商品视频生成' : form.prompt,
-    ...(isCommerce && {
-      commerce: { ...commerce, presetId: commerce.avatarMode === 'image' ? commerce.presetId : '' },
-    }),
+    ...(isCommerce && { commerce: inEffect(commerce) }),
     params: {
       resolution: form.resolution,
       ...(!follows && { duration: form.duration }),

@@ -7,7 +7,7 @@ import {
   materialRoles,
 } from '#common/creation/models.ts'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
-import type { CreationForm } from './form.ts'
+import { type CommerceBrief, type CreationForm, commerceBriefDefaults } from './form.ts'
 
 const commerceResolutions = ['480P', '720P']
 const commerceRatios = ['9:16', '16:9']
@@ -96,6 +96,13 @@ export const hasExtraPortrait = ({ platformPortraitId }: CreationForm, { adapter
 
 /** The role of the pictures that a product or store video is about. */
 export const subjectRole = (mode: CreationMode): MaterialRole => (mode === 'store_visit' ? 'background' : 'product')
+
+/** The brief without what plays no part: its person comes either from a description or from a picture. */
+export function inEffect(brief: CommerceBrief): CommerceBrief {
+  if (brief.avatarMode === 'custom') return { ...brief, presetId: '' }
+  const { ethnicity, gender, age, avatarDescription } = commerceBriefDefaults()
+  return { ...brief, ethnicity, gender, age, avatarDescription }
+}
 
 /** The pictures that are used: pictures of a person are ignored if the person is described in words. */
 export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>

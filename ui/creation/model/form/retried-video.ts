@@ -3,14 +3,14 @@ import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { creationJobBody, type VideoIntent, videoIntentOf, voiceOverBody } from './intents.ts'
-import { defaultModelOf, modelsForScene } from './models.ts'
+import { defaultModelOf, inEffect, modelsForScene } from './models.ts'
 import { initialCreationForm, withoutLead } from './prompts.ts'
 
 /** What an order asks for, without what differs between two orders of the same video. */
 function askedFor({ body, voiceInput }: Pick<VideoIntent, 'body' | 'voiceInput'>): unknown {
-  const { expected_catalog_version: _, source_revision: __, audio_id, prompt, ...settings } = body
+  const { expected_catalog_version: _, source_revision: __, audio_id, prompt, commerce, ...settings } = body
   const sound = body.voice_mode === 'template' ? [voiceInput.reference_id, voiceInput.text] : audio_id
-  return JSON.parse(JSON.stringify([settings, withoutLead(prompt), sound ?? null]))
+  return JSON.parse(JSON.stringify([settings, withoutLead(prompt), sound ?? null, commerce && inEffect(commerce)]))
 }
 
 /** Whether the project's form still asks for the video of an order. */
