@@ -108,8 +108,9 @@ function layoutOfVideo(draft: HeartfeltOptions, text: string) {
   const { intent, output, earlierOutputs = [] } = draft
   const films = [intent?.terminal ? undefined : intent, output, ...earlierOutputs]
   const layouts = ([1, 2] as const).flatMap(pages => HEARTFELT_DURATIONS.map(duration => ({ pages, duration })))
-  const found = new Map(layouts.map(layout => [heartfeltFingerprint({ ...draft, text, ...layout }), layout]))
-  return films.map(film => found.get(film?.fingerprint ?? '')).find(Boolean)
+  const layoutOf = (film: (typeof films)[number]) =>
+    layouts.find(layout => isHeartfeltVideoOf({ ...draft, text, ...layout }, film?.fingerprint))
+  return films.map(layoutOf).find(Boolean)
 }
 
 /** Confirms the text. A changed text also gets the screens and the duration of its video, or else suitable ones. */
@@ -125,11 +126,23 @@ export const heartfeltJobOptions = (options: HeartfeltJobOptions): HeartfeltJobO
   return { text, style, pages, duration, clip_start, position, x, y, scale, music_start }
 }
 
-/** Identifies the video that a draft produces: equal fingerprints, equal videos. */
-export function heartfeltFingerprint(options: HeartfeltOptions): string {
+/** The settings without what doesn't show: coordinates beside a given place, and the volume of no music. */
+function inEffect(options: HeartfeltOptions): HeartfeltOptions {
+  const { x, y, volume } = defaultHeartfeltOptions()
+  return { ...options, ...(options.position !== 'custom' && { x, y }), ...(options.musicId === '' && { volume }) }
+}
+
+const fingerprintOf = (options: HeartfeltOptions) => {
   const { asset, musicId, volume, keepSound } = options
   return JSON.stringify([heartfeltJobOptions(options), asset?.id ?? null, musicId, volume, keepSound])
 }
+
+/** Identifies the video that a draft produces: equal fingerprints, equal videos. */
+export const heartfeltFingerprint = (options: HeartfeltOptions): string => fingerprintOf(inEffect(options))
+
+/** Whether a fingerprint is that of the draft's video. Older ones also hold what doesn't show. */
+export const isHeartfeltVideoOf = (options: HeartfeltOptions, fingerprint: string | undefined): boolean =>
+  fingerprint === heartfeltFingerprint(options) || fingerprint === fingerprintOf(options)
 
 /** Identifies the video of an order or of a job's snapshot. */
 export function heartfeltBodyFingerprint(body: {

@@ -101,6 +101,25 @@ test('a finished video counts for the clip and the settings that it was made of,
   expect(currentHeartfeltOutput({ ...options, output, keepSound: true })).toBeUndefined()
 })
 
+test('a finished video counts whatever is set beside it and plays no part, also one of an earlier version', () => {
+  const [silent, moved] = [
+    { musicId: '', volume: 0.35 },
+    { x: 0.2, y: 0.8, volume: 0.6 },
+  ]
+  const made = { ...options, ...silent }
+  const output = { jobId: job.id, assetId: idOf('f1'), fingerprint: heartfeltFingerprint(made), snapshot: {} }
+  const isCurrent = (change: Partial<HeartfeltOptions>) =>
+    currentHeartfeltOutput({ ...made, output, ...change }) !== undefined
+  expect([moved, { ...moved, position: 'custom' as const }, { ...moved, musicId: idOf('c') }].map(isCurrent)).toEqual([
+    true,
+    false,
+    false,
+  ])
+  const jobOptions = { text, style, pages, duration, clip_start, position, x: 0.2, y: 0.8, scale, music_start }
+  const older = { ...output, fingerprint: JSON.stringify([jobOptions, clip.id, '', 0.6, false]) }
+  expect(isCurrent({ ...moved, output: older })).toBe(true)
+})
+
 test('a video is under way while its order runs for the present settings, and until it has arrived', () => {
   const intent = { ...ordered.intent, key: 'first-key', body, terminal: false }
   const isUnderWay = (change: Partial<HeartfeltOptions>) => isHeartfeltUnderWay(projectWith({ ...ordered, ...change }))

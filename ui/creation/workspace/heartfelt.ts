@@ -10,6 +10,7 @@ import {
   heartfeltBodyFingerprint,
   heartfeltFingerprint,
   heartfeltJobOptions,
+  isHeartfeltVideoOf,
   normalizeHeartfeltOptions,
 } from '#common/heartfelt/options.ts'
 import { withHeartfeltCopy, withLastCover } from '../model/workflow/heartfelt-words.ts'
@@ -55,7 +56,7 @@ function isDraftsJob(
   const isSame = intent.jobId === knownAs && heartfeltBodyFingerprint(intent.body ?? {}) === made
   // A retried job also belongs to a draft that was edited since: its film shows again once the text is back.
   const isRetried = job.id !== knownAs && job.snapshot.reference_id === draft.asset?.id
-  return isSame && (isRetried || !intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
+  return isSame && (isRetried || !intent.fingerprint || isHeartfeltVideoOf(draft, intent.fingerprint))
 }
 
 /**
@@ -116,8 +117,8 @@ export function recoverHeartfeltIntent(
  * doesn't count: an order that failed has already replaced it by its own clip.
  */
 export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput | undefined {
-  const wanted = heartfeltFingerprint(draft)
-  return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
+  const films = [draft.output, ...(draft.earlierOutputs ?? [])]
+  return films.find(output => isHeartfeltVideoOf(draft, output?.fingerprint))
 }
 
 /** Whether the video that the draft describes is being made, or is made and has yet to arrive: it needs no other order. */
@@ -125,7 +126,7 @@ export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): bo
   const draft = heartfeltDraftOf(project)
   const { jobId, terminal, fingerprint } = draft.intent ?? {}
   const isMade = currentHeartfeltOutput(draft) !== undefined
-  return isMade || (jobId !== undefined && !terminal && fingerprint === heartfeltFingerprint(draft))
+  return isMade || (jobId !== undefined && !terminal && isHeartfeltVideoOf(draft, fingerprint))
 }
 
 /** The draft without a finished video that the cloud has deleted, so that it can be ordered again. */

@@ -10,6 +10,7 @@ import {
   heartfeltBodyFingerprint,
   heartfeltFingerprint,
   heartfeltJobOptions,
+  isHeartfeltVideoOf,
 } from '#common/heartfelt/options.ts'
 import { boundTo } from '#ui/creation/cloud/account.ts'
 import { withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
@@ -136,7 +137,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const before = latest.output ? [latest.output, ...(latest.earlierOutputs ?? [])] : []
     draft.save({ output, earlierOutputs: before.filter(({ jobId }) => jobId !== job.id) })
     // If the settings have changed meanwhile, the video isn't the project's current one.
-    if (fingerprint === heartfeltFingerprint(draft.read())) {
+    if (isHeartfeltVideoOf(draft.read(), fingerprint)) {
       const video = { ...artifactFromMedia('video', media, job.snapshot), createdAt: timeText(now() / 1000) }
       updateWorkflow(state => withHeartfeltVideo(state, video, latest.text))
       sayDone('走心视频已生成，可直接下载')

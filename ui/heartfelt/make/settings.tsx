@@ -13,7 +13,7 @@ import { Button, ChoiceDialog, MediaCard, MediaGrid, NativeSelect, Segments, Spi
 import { releaseVideoElement } from '#ui/kit/parts/player/playback.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import { heartfeltCaptionLayout, heartfeltSourceAsset } from './stage/layout.ts'
+import { atPosition, heartfeltSourceAsset } from './stage/layout.ts'
 import type { Make } from './use-heartfelt-video.ts'
 
 /** Without the URL, which expires, and the poster, which is large. */
@@ -252,13 +252,7 @@ export function LayoutPart({ make: { draft, preview, change, busy } }: { make: M
           label="位置"
           value={draft.position}
           options={positions}
-          onChange={position =>
-            change(now =>
-              position === 'custom'
-                ? { ...now, position, ...(now.custom ?? heartfeltCaptionLayout(now, preview)) }
-                : { ...now, position },
-            )
-          }
+          onChange={position => change(now => atPosition(now, position, preview))}
         />
       </div>
     </fieldset>

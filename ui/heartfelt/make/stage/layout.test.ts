@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { defaultHeartfeltOptions } from '#common/heartfelt/options.ts'
-import { followKey, followPointer, heartfeltCaptionLayout, placedAt } from './layout.ts'
+import { defaultHeartfeltOptions, heartfeltFingerprint } from '#common/heartfelt/options.ts'
+import { atPosition, followKey, followPointer, heartfeltCaptionLayout, placedAt } from './layout.ts'
 
 const draft = defaultHeartfeltOptions()
 const drawn = (width: number, height: number) => ({ pages: [{ image: '', width, height }] })
@@ -10,6 +10,13 @@ test('the subtitles stay inside the frame, whatever the draft wishes', () => {
   expect(heartfeltCaptionLayout({ ...draft, scale: 1.5 }, drawn(1200, 400)).scale).toBeCloseTo(0.86)
   const { x, y } = heartfeltCaptionLayout({ ...draft, position: 'custom', x: 0, y: 1 }, drawn(540, 480))
   expect([x, y]).toEqual([0.25 + 0.022, 1 - 0.125 - 0.021].map(value => expect.closeTo(value)))
+})
+
+test('a look at "自定义" leaves the paid video as it was, also one whose lines are wider than the frame', () => {
+  const wide = drawn(1200, 400)
+  const looked = atPosition({ ...draft, position: 'bottom' }, 'custom', wide)
+  expect(heartfeltCaptionLayout(looked, wide)).toEqual(heartfeltCaptionLayout({ ...draft, position: 'bottom' }, wide))
+  expect(heartfeltFingerprint(atPosition(looked, 'top', wide))).toBe(heartfeltFingerprint(draft))
 })
 
 test('subtitles follow the pointer and the keys, and only a dragged place is remembered as the user’s own', () => {

@@ -1,7 +1,7 @@
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { HeartfeltOptions, HeartfeltPreview } from '#common/heartfelt/options.ts'
-import { heartfeltAnchorY } from '#common/heartfelt/styles.ts'
+import { type HeartfeltPosition, heartfeltAnchorY } from '#common/heartfelt/styles.ts'
 
 /** The frame in which subtitles are measured, and the area that they may fill. */
 const FRAME = { width: 1080, height: 1920 }
@@ -33,6 +33,18 @@ export function heartfeltCaptionLayout(
     x: between(anchor === undefined ? x : 0.5, halfWidth + MARGIN.x, 1 - halfWidth - MARGIN.x),
     y: between(anchor ?? y, halfHeight + MARGIN.y, 1 - halfHeight - MARGIN.y),
   }
+}
+
+/** The draft with another position. "自定义" begins where the user last had the subtitles, or else where they are. */
+export function atPosition(
+  draft: HeartfeltOptions,
+  position: HeartfeltPosition,
+  preview: HeartfeltPreview | undefined,
+): HeartfeltOptions {
+  if (position !== 'custom') return { ...draft, position }
+  // The scale stays as wanted: the position left belongs to a video that may have been made with it.
+  const { x, y } = heartfeltCaptionLayout(draft, preview)
+  return { ...draft, position, ...(draft.custom ?? { x, y }) }
 }
 
 const heartfeltScale = (scale: number) => between(scale, SMALLEST, LARGEST)
