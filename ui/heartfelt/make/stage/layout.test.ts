@@ -22,9 +22,13 @@ test('a look at "自定义" leaves the paid video as it was, also one whose line
 test('subtitles follow the pointer and the keys, and only a dragged place is remembered as the user’s own', () => {
   const from = { scale: 1, x: 0.5, y: 0.5 }
   const stage = { left: 100, top: 100, width: 200, height: 400 }
-  expect(followPointer('move', { x: 0, y: 0 }, from, stage)({ x: 20, y: -40 })).toEqual({ scale: 1, x: 0.6, y: 0.4 })
+  const move = followPointer('move', { x: 0, y: 0 }, from, stage)
+  // A hand that trembles on the running film only pauses it.
+  expect(move({ x: 2, y: -3 })).toBeUndefined()
+  expect(move({ x: 20, y: -40 })).toEqual({ scale: 1, x: 0.6, y: 0.4 })
+  expect(move({ x: 2, y: 0 })).toEqual({ scale: 1, x: 0.51, y: 0.5 })
   const resize = followPointer('resize', { x: 240, y: 300 }, from, stage)
-  expect([250, 900, 200].map(x => resize({ x, y: 300 }).scale)).toEqual([1.25, 1.65, 0.4])
+  expect([250, 900, 200].map(x => resize({ x, y: 300 })?.scale)).toEqual([1.25, 1.65, 0.4])
   expect(followKey('move', { key: 'ArrowLeft', shiftKey: true }, from)?.x).toBeCloseTo(0.498)
   expect(followKey('resize', { key: '+', shiftKey: true }, from)?.scale).toBeCloseTo(1.05)
   expect(followKey('resize', { key: 'Tab', shiftKey: false }, from)).toBeUndefined()

@@ -65,9 +65,12 @@ export function heartfeltSourceAsset(
 export type Grip = 'move' | 'resize'
 type Point = { x: number; y: number }
 
+/** Pixels by which a hand moves the pointer unintentionally while pressing. */
+const TREMBLE = 4
+
 /**
- * Returns the layout for each position of a pointer that was pressed at `start`; `stage` is the stage's place on the
- * page.
+ * Returns the layout for each position of a pointer that was pressed at `start`, or undefined as long as the press isn't
+ * a drag; `stage` is the stage's place on the page.
  */
 export function followPointer(
   grip: Grip,
@@ -78,14 +81,18 @@ export function followPointer(
   const middle = { x: stage.left + from.x * stage.width, y: stage.top + from.y * stage.height }
   const distance = (point: Point) => Math.hypot(point.x - middle.x, point.y - middle.y)
   const first = Math.max(1, distance(start))
-  return (now: Point): HeartfeltCaptionLayout =>
-    grip === 'resize'
+  let isDrag = false
+  return (now: Point): HeartfeltCaptionLayout | undefined => {
+    isDrag ||= Math.hypot(now.x - start.x, now.y - start.y) > TREMBLE
+    if (!isDrag) return undefined
+    return grip === 'resize'
       ? { ...from, scale: heartfeltScale((from.scale * distance(now)) / first) }
       : {
           ...from,
           x: from.x + (now.x - start.x) / stage.width,
           y: from.y + (now.y - start.y) / stage.height,
         }
+  }
 }
 
 const ways: Readonly<Record<string, readonly [x: number, y: number]>> = {

@@ -189,7 +189,7 @@ function Caption({ make, showsFinished }: Props) {
   const isSecond = usePicked(playback.store, ({ position }) => draft.pages === 2 && position >= draft.duration / 2)
   /** The layout during a drag. */
   const [dragged, setDragged] = useState<HeartfeltCaptionLayout>()
-  const drag = useRef<{ at(point: { x: number; y: number }): HeartfeltCaptionLayout; end(): void }>(null)
+  const drag = useRef<{ at(point: { x: number; y: number }): HeartfeltCaptionLayout | undefined; end(): void }>(null)
   const page = (isSecond && preview?.pages[1]) || preview?.pages[0]
   if (!page) return null
   const { scale, x, y } = dragged ?? heartfeltCaptionLayout(draft, preview)
@@ -212,7 +212,7 @@ function Caption({ make, showsFinished }: Props) {
     drag.current = {
       at(point) {
         const layout = follow(point)
-        saver.put(layout)
+        if (layout) saver.put(layout)
         return layout
       },
       end: saver.flush,
