@@ -5,6 +5,7 @@ import {
   defaultHeartfeltOptions,
   type HeartfeltOptions,
   heartfeltFingerprint,
+  heartfeltMusicStart,
 } from './options.ts'
 import { heartfeltAnchorY } from './styles.ts'
 
@@ -67,6 +68,19 @@ test('a text that is confirmed again has the layout of its paid video, which wou
   }
   const layouts = ['新', '长', '短', '别的'].map(text => confirmHeartfeltText(made, text).duration)
   expect(layouts).toEqual([13, 12, 11, 10])
+})
+
+test("a look at another track ends where the last order's track began", () => {
+  const own = { ...defaultHeartfeltOptions(), musicId: 'own', music_start: 7 }
+  const order = { kind: 'effects', project_id: '', source_revision: 1, reference_id: '', mute_source: true } as const
+  const made = { ...own, intent: { key: 'k', body: { ...order, bgm_id: 'own', heartfelt_options: own } } }
+  const [back, other] = [
+    { id: 'own', cue_start: 2 },
+    { id: 'other', cue_start: 3 },
+  ]
+  const looked = { ...made, musicId: other.id, music_start: heartfeltMusicStart(made, other) }
+  expect([looked.music_start, heartfeltMusicStart(looked, back)]).toEqual([3, 7])
+  expect(heartfeltMusicStart({ ...made, music_start: 9 }, back)).toBe(9)
 })
 
 test('each style says where the top is', () => {

@@ -169,6 +169,19 @@ export type HeartfeltTrack = {
   /** The position in seconds at which the melody begins. */
   cue_start: number
 }
+
+/**
+ * Where a chosen track begins: as it does now, or as in the last order, whose video counts again then; a new one where its
+ * melody does.
+ */
+export function heartfeltMusicStart(
+  { musicId, music_start, intent }: HeartfeltOptions,
+  { id, cue_start }: Pick<HeartfeltTrack, 'id' | 'cue_start'>,
+): number {
+  if (id === musicId) return music_start
+  return id === intent?.body.bgm_id ? intent.body.heartfelt_options.music_start : cue_start
+}
+
 export type HeartfeltRecommendation = { id: string; music_start: number }
 export type HeartfeltCatalog = {
   music: readonly HeartfeltTrack[]

@@ -1,6 +1,6 @@
 import { Check, Music, Square, VolumeX } from 'lucide-react'
 import { useState } from 'react'
-import type { HeartfeltTrack } from '#common/heartfelt/options.ts'
+import { type HeartfeltTrack, heartfeltMusicStart } from '#common/heartfelt/options.ts'
 import { Button, Checkbox, ChoiceDialog, Failure, NumberInput, oneStop, Slider } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useHeartfeltCatalog } from '../api.ts'
@@ -16,7 +16,7 @@ export function MusicPart({ make }: { make: Make }) {
   const track = catalog.music.find(({ id }) => id === musicId)
 
   function choose(chosen?: HeartfeltTrack) {
-    const start = chosen?.cue_start ?? 0
+    const start = chosen ? heartfeltMusicStart(draft, chosen) : 0
     change({ musicId: chosen?.id ?? '', musicManual: true, music_start: start })
     setChoosing(false)
     if (chosen) void playback.audition(start)
