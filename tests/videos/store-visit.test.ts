@@ -26,6 +26,9 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   const pictures = ['photo.jpg', 'cover.png'].map(name => join(samples, name))
   await page.getByLabel('选择门店图片').setInputFiles([front, ...pictures])
   await press(program, '下一步：AI导演')
+  // A look at "无口播" costs the line nothing.
+  const voice = page.getByLabel('镜头 1 声音方式')
+  for (const name of ['无口播', '画外音']) await voice.selectOption(name)
   await press(program, '编辑镜头 2 口播台词')
   await page.getByRole('textbox', { name: '镜头 2 口播台词' }).fill(LINE)
   const lost = cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/creation/jobs', times: 'all' })

@@ -63,7 +63,14 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
           <PreviousScript script={previous.script} disabled={held} onRestore={director.restorePrevious} />
         )}
         {script && (
-          <Script script={script} refs={refs} spoken={hasSpeech(mode)} disabled={planning} onEdit={director.edit} />
+          <Script
+            key={draft?.key}
+            script={script}
+            refs={refs}
+            spoken={hasSpeech(mode)}
+            disabled={planning}
+            onEdit={director.edit}
+          />
         )}
         <PictureFacts facts={result?.facts} refs={refs} />
       </div>

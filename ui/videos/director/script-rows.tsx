@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type DirectorResult, resizeShot, shotSeconds } from '#ui/creation/model/form/director.ts'
 import type { DirectorScript, DirectorShot, Material } from '#ui/creation/model/form/form.ts'
 import { Button, EditableScriptCell, NativeSelect, ReferenceThumbs, ScriptTable } from '#ui/kit/parts/index.ts'
@@ -30,10 +30,17 @@ export type ScriptRowsProps = {
   onEdit(script: DirectorScript): void
 }
 
-/** The shots of a script, each edited where it stands. */
+/** The shots of a script, each edited where it stands. Another script needs another `key`. */
 export function ScriptRows({ script, refs, spoken, disabled, onEdit }: ScriptRowsProps) {
   const change = (at: number, fields: Partial<DirectorShot>) =>
     onEdit({ ...script, shots: script.shots.map((shot, index) => (index === at ? { ...shot, ...fields } : shot)) })
+  /** The lines of the shots that were made silent, for when they get a voice again. */
+  const [unspoken] = useState(() => new Map<number, string>())
+  function changeVoice(at: number, { voice: before, dialogue }: DirectorShot, voice: DirectorShot['voice']) {
+    if (voice === 'silent') unspoken.set(at, dialogue)
+    const line = before === 'silent' ? (unspoken.get(at) ?? dialogue) : dialogue
+    change(at, { voice, dialogue: voice === 'silent' ? '' : line })
+  }
 
   return (
     <ScriptTable label="导演脚本编排" columns={columns} minWidth={620}>
@@ -76,10 +83,7 @@ export function ScriptRows({ script, refs, spoken, disabled, onEdit }: ScriptRow
                 title={voices[shot.voice]}
                 value={shot.voice}
                 disabled={disabled}
-                onChange={event => {
-                  const voice = event.target.value as DirectorShot['voice']
-                  change(index, { voice, ...(voice === 'silent' && { dialogue: '' }) })
-                }}
+                onChange={event => changeVoice(index, shot, event.target.value as DirectorShot['voice'])}
               >
                 {Object.entries(voices).map(([voice, label]) => (
                   <option key={voice} value={voice} disabled={!spoken && voice !== 'silent'}>
