@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { ArticleCover, ArticleMessage } from '#common/articles/records.ts'
 import type { GrowthImage, GrowthResult } from '#common/articles/tasks.ts'
@@ -29,6 +30,16 @@ export function applyResult(
   if (design) article.design = design
   if (sources) article.sourceRefs = sources
   if (cover) article.cover = cover as ArticleCover
+}
+
+/**
+ * Whether title and text of the article are still those of this revision. A new cover or theme makes another revision of
+ * the same text.
+ */
+export function isUnchanged({ revisionId, title, blocks, history }: StoredArticle, since: string | null): boolean {
+  if (revisionId === since) return true
+  const before = history.find(row => row.revisionId === since)
+  return before?.title === title && isDeepStrictEqual(before.blocks, blocks)
 }
 
 export const without = (results: readonly string[], key: string) => results.filter(result => result !== key)

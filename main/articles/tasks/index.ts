@@ -12,7 +12,7 @@ import { publicArticle } from '../store/records.ts'
 import { isActive, resultKept, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock, replacing, without } from './article.ts'
-import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
+import { continued, hasTextOf, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, idOf, type Work } from './schedule.ts'
 import { createSteps, type StepOptions, taskOf } from './steps.ts'
@@ -107,13 +107,10 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           article.history.findLast(
             row => row.replaced && row.results.at(-1) === task.key && visibleChars(row.blocks) > fewest,
           )
-        const isCorrected = left && left.revisionId !== task.mediaBaseRevisionId
         // Before the history row is pushed: restoring a row with this key would count the result as present.
         article.results = without(article.results, task.key)
-        if (image && isCover) {
-          applyResult(article, task.key, { cover: image })
-          followCover(data.tasks, String(given.revisionId), article.revisionId)
-        } else {
+        if (image && isCover) applyResult(article, task.key, { cover: image })
+        else {
           const text = blocks ? validateBlocks(blocks) : article.blocks
           const picture = image && !task.mediaItems ? [pictureBlock(image)] : []
           const made = { ...result, title: result.title || undefined, blocks: [...text, ...picture] }
@@ -128,8 +125,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           status: 'succeeded',
           message: '',
           ...(left && { result: { ...task.result, title: left.title } }),
-          // Missing pictures are put into the text as it was generated: they would undo the user's corrections.
-          ...(task.mediaItems && !isCorrected && { mediaBaseRevisionId: revisionId }),
+          ...(task.mediaItems && { mediaBaseRevisionId: revisionId }),
         }
         return publicArticle(article)
       }),
@@ -151,15 +147,16 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       const work = workOf(call, given.key)
       return inTurn(work, async () => {
         const answer = await store.update(data => {
-          const { articleId, revisionId } = articleOf(data, given.articleId)
+          const article = articleOf(data, given.articleId)
+          const { articleId, revisionId } = article
           const task = Object.hasOwn(data.tasks, work.key) ? taskOf(data, work.key) : undefined
           if (task?.articleId !== articleId || !isIllustrated(task) || !unfinishedMedia(task) || isActive(task))
             throw new Failure('没有可重试的配图')
-          if (revisionId !== given.revisionId || revisionId !== task.mediaBaseRevisionId)
+          if (revisionId !== given.revisionId || !hasTextOf(task, article))
             throw new Failure('文章已修改，请先保留当前稿件，再重新安排配图')
           if (Object.values(data.tasks).some(other => other.articleId === articleId && isActive(other)))
             throw new Failure('请先结束当前生成任务')
-          const retried = retryItems(task)
+          const retried = retryItems(task, article)
           data.tasks[work.key] = retried
           return publicTask(retried)
         })

@@ -23,11 +23,11 @@ const write = { workflow: 'write', constraints: { imagePolicy: 'search_or_genera
 const order = (blocks: ArticleBlock[]) =>
   blocks.map(block => (!isText(block) && block.tag === 'img' ? block.alt : '文')).join('')
 
-test('a picture that fails holds up no other, and a retry makes only that one, also after a new cover', async () => {
+test('a picture that fails holds up no other, and a retry makes only that one, whatever was changed beside the text', async () => {
   let isOff = true
   const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
   const { media, orders } = fakeMedia(({ spec }) => (isOff && spec.alt === '图1' ? spent : undefined))
-  const { made, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers, described]), { media })
+  const { made, article, toEnd, edit, ask } = await setUpTasks(fakeHost([...answers, described]), { media })
   const task = await made(write)
   expect(task).toMatchObject({ status: 'succeeded', mediaFailures: 1, baseRevisionId: (await article()).revisionId })
   expect(task.message).toBe('部分配图未完成，正文已保存，已完成的图片也已保留。')
@@ -35,16 +35,22 @@ test('a picture that fails holds up no other, and a retry makes only that one, a
 
   isOff = false
   expect(await made(cover)).toMatchObject({ status: 'succeeded' })
-  const again = async () => {
-    const { articleId, revisionId } = await article()
-    return run('retryMedia', { key: task.key, articleId, revisionId })
-  }
+  const { blocks } = await article()
+  await ask('save', { patch: { blocks: [...blocks, paragraph('字')] } })
+  const again = () => ask('retryMedia', { key: task.key })
+  await expect(again()).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')
+  await ask('save', { patch: { blocks } })
+  await edit('我的题')
+  await ask('save', { patch: { theme: 3 } })
   await again()
+  await ask('save', { patch: { theme: 5 } })
   const whole = await toEnd(task.key)
   expect(whole).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
   // The article was empty before, so there is no text to bring back.
   expect(whole.replacedRevisionId).toBeUndefined()
-  expect(order((await article()).blocks)).toBe('文图0文图1文图2')
+  const illustrated = await article()
+  expect(illustrated).toMatchObject({ title: '我的题', theme: 5 })
+  expect(order(illustrated.blocks)).toBe('文图0文图1文图2')
   expect(new Set(orders).size).toBe(4)
   await expect(again()).rejects.toThrow('没有可重试的配图')
   await edit('改了')
@@ -59,11 +65,17 @@ test.each([
   const { media } = fakeMedia(({ spec }) =>
     isOff && spec.alt === '图1' ? new Failure('图片生成未完成，请重试') : undefined,
   )
-  const { made, ask, edit, toEnd } = await setUpTasks(fakeHost([...answers]), { media, blocks: [paragraph('原文')] })
+  const { made, ask, edit, toEnd, article } = await setUpTasks(fakeHost([...answers]), {
+    media,
+    blocks: [paragraph('原文')],
+  })
   const { key, replacedRevisionId: historyId } = await made(write)
-  if (isCorrected) await edit('改过的题')
+  await edit('改过的题')
+  const { blocks } = await article()
+  const left = isCorrected ? [...blocks, paragraph('改过')] : blocks
+  await ask('save', { patch: { blocks: left } })
   await ask('restore', { historyId })
-  expect((await ask('accept', { key })).title).toBe(isCorrected ? '改过的题' : '新题')
+  expect(await ask('accept', { key })).toMatchObject({ title: '改过的题', blocks: left })
   isOff = false
   const retried = ask('retryMedia', { key })
   if (isCorrected) return expect(retried).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')

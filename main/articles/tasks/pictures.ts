@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { placeMedia } from '#common/articles/method/index.ts'
 import type { StageRow } from '#common/articles/tasks.ts'
 import { isRecord } from '#common/checks.ts'
@@ -6,7 +7,7 @@ import type { MediaStep } from '../media/index.ts'
 import { stageKey, stageLabels } from '../method/index.ts'
 import type { StoredArticle } from '../store/records.ts'
 import { ended, type MediaItem, mergeRows, type StoredTask, type TaskRecord } from '../task-records.ts'
-import { applyResult, pictureBlock, recordConversation, replacing } from './article.ts'
+import { applyResult, isUnchanged, pictureBlock, recordConversation, replacing } from './article.ts'
 
 export const pictureFailed = '图片生成未完成，请重试'
 
@@ -87,7 +88,7 @@ export function finishPictures(
     detail: `已完成 ${mediaItems.length - missing}/${mediaItems.length} 张`,
   }
   const done = { stages: mergeRows(whole.stages, [row]) }
-  if (!article || article.revisionId !== mediaBaseRevisionId) {
+  if (!article || !isUnchanged(article, mediaBaseRevisionId)) {
     const kept = { ...done, message: '文章已更新，正文和配图已保留，请确认后使用。' }
     return recordConversation(article, ended(whole, 'review', kept))
   }
@@ -99,17 +100,17 @@ export function finishPictures(
 }
 
 /**
- * A new cover makes a new revision of the same text. Tasks whose pictures are in that text move along, so that the
- * missing ones can still be made.
+ * Whether the article has the text that the task has left in it: a retry rebuilds that text, and would undo the user's
+ * corrections.
  */
-export function followCover(tasks: Record<string, StoredTask>, before: string, after: string): void {
-  if (before === after) return
-  for (const [key, task] of Object.entries(tasks))
-    if (task.mediaBaseRevisionId === before) tasks[key] = { ...task, mediaBaseRevisionId: after }
-}
+export const hasTextOf = ({ result }: TaskRecord, { blocks }: StoredArticle) =>
+  isDeepStrictEqual(result?.blocks, blocks)
 
-/** Retries the missing pictures. Those with a final failure start over under new idempotency keys. */
-export function retryItems(task: IllustratedTask): TaskRecord {
+/**
+ * Retries the missing pictures. Those with a final failure start over under new idempotency keys. The title is the
+ * user's by now.
+ */
+export function retryItems(task: IllustratedTask, { revisionId, title }: StoredArticle): TaskRecord {
   const mediaItems = task.mediaItems.map((item): MediaItem => {
     if (!unfinished(item)) return item
     const { error, retryFresh, ...rest } = item
@@ -119,7 +120,15 @@ export function retryItems(task: IllustratedTask): TaskRecord {
     unfinished(item) ? [itemRow(mediaItems, place, 'pending', '等待生成')] : [],
   )
   const row: StageRow = { label: stageLabels.media, state: 'running', detail: '继续生成未完成的配图' }
-  return { ...task, mediaItems, status: 'pending', message: '', stages: mergeRows(task.stages, waiting, [row]) }
+  return {
+    ...task,
+    mediaItems,
+    mediaBaseRevisionId: revisionId,
+    result: { ...task.result, title },
+    status: 'pending',
+    message: '',
+    stages: mergeRows(task.stages, waiting, [row]),
+  }
 }
 
 /** A picture that was still missing this long after its order isn't coming any more. */

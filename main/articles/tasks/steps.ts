@@ -11,7 +11,6 @@ import {
   afterItem,
   afterPicture,
   finishPictures,
-  followCover,
   hasFailedForGood,
   type IllustratedTask,
   isIllustrated,
@@ -51,10 +50,8 @@ const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
     const current = taskOf(data, key)
     if (!isActive(current)) return publicTask(current)
     const article = data.articles.find(({ articleId, deletedAt }) => articleId === current.articleId && !deletedAt)
-    const before = article?.revisionId
     const changed = next(current, article)
     data.tasks[key] = changed
-    if (article && before && changed.input.workflow === 'cover') followCover(data.tasks, before, article.revisionId)
     return publicTask(changed)
   })
 
