@@ -11,7 +11,7 @@ import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
 import { isActive, resultKept, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
-import { applyResult, pictureBlock, replacing, without } from './article.ts'
+import { applyResult, isUnchanged, pictureBlock, replacing, without } from './article.ts'
 import { continued, hasTextOf, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, idOf, type Work } from './schedule.ts'
@@ -70,9 +70,14 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       return task
     },
 
-    task(call) {
+    /** Advances the task. While the article's text is the one that it began with, its revision is the present one. */
+    async task(call) {
       const work = workOf(call, call.given.key)
-      return inTurn(work, () => steps.advance(work))
+      const task = await inTurn(work, () => steps.advance(work))
+      const { articles } = await work.store.read()
+      const article = articles.find(({ articleId }) => articleId === task.articleId)
+      const isSame = article && isUnchanged(article, task.baseRevisionId)
+      return isSame ? { ...task, baseRevisionId: article.revisionId } : task
     },
 
     cancel(call) {

@@ -80,6 +80,20 @@ test('work of one account ends at the next one’s sign-in, and goes on when it 
   expect((await article()).title).toBe('新题')
 })
 
+test('a text that is written takes its place though the theme was changed, or a word typed and deleted', async () => {
+  const host = fakeHost()
+  const { generate, run, ask, article, toEnd } = await setUpTasks(host, { blocks })
+  const { key } = await generate()
+  const isPresent = async () => (await run('task', { key })).baseRevisionId === (await article()).revisionId
+  await ask('save', { patch: { theme: 3, blocks: [paragraph('一二')] } })
+  expect(await isPresent()).toBe(false)
+  await ask('save', { patch: { blocks } })
+  expect(await isPresent()).toBe(true)
+  host.tell(key, { status: 'succeeded', answer })
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded', message: '' })
+  expect(await article()).toMatchObject({ title: '新题', theme: 3 })
+})
+
 test('the text that a result has replaced can be had again, and then the result', async () => {
   const host = fakeHost([answer, answer, written('又一题', [paragraph('乙')])])
   const { made, generate, edit, run, toEnd, ask } = await setUpTasks(host, { blocks })

@@ -166,7 +166,7 @@ export function afterPicture(
   const moved = { ...task, mediaState: state, stages: mergeRows(task.stages, [row]) }
   if (!done) return moved
   const result = { ...task.result, image }
-  if (article?.revisionId !== task.input.baseRevisionId)
+  if (!article || !isUnchanged(article, task.input.baseRevisionId))
     return recordConversation(article, ended(moved, 'review', { result, message: '文章已更新，图片已保留' }))
   if (task.input.workflow === 'cover') {
     applyResult(article, task.key, { cover: image }, { keepHistory: false })

@@ -259,6 +259,16 @@ test.each([
   await expect(generation.restore(task)).rejects.toThrow('生成前的正文已不在最近二十个版本中')
 })
 
+test('a theme that is chosen while a text is written is that text’s', async () => {
+  const { generation, finish, stored, saving } = await open()
+  await generation.start('write', { instruction: '写' })
+  finish({ ...written, sources: [] }, written)
+  saving.editArticle({ theme: 4 })
+  await generation.ask()
+  await saving.flushArticle()
+  expect(stored()).toMatchObject({ ...written, theme: 4 })
+})
+
 test('a new cover leaves the text that is being written alone', async () => {
   const { generation, finish, stored, saving } = await open()
   await generation.start('cover', { instruction: '画' })

@@ -54,8 +54,9 @@ const none: readonly GrowthTopic[] = []
 export const topicsOf = (state: Tasks, articleId: string): readonly GrowthTopic[] =>
   tasksOf(state, articleId).find(task => task.result?.topics)?.result?.topics ?? none
 
-/** The user has unsaved changes to title, text or theme. The writing settings don't count. */
-export const hasOwnText = ({ unsaved }: Pick<OpenArticle, 'unsaved'>) => unsaved.some(field => field !== 'writing')
+/** The user has unsaved changes to title or text. */
+export const hasOwnText = ({ unsaved }: Pick<OpenArticle, 'unsaved'>) =>
+  unsaved.includes('title') || unsaved.includes('blocks')
 
 /** The live preview of the running generation, unless the user is editing the article. */
 export function livePreview(task: PublicTask | null, open: OpenArticle): TaskPreview | null {

@@ -12,7 +12,7 @@ import {
   type TaskRecord,
   withoutMaterial,
 } from '../../task-records.ts'
-import { applyResult, pictureBlock, recordConversation, replacing } from '../article.ts'
+import { applyResult, isUnchanged, pictureBlock, recordConversation, replacing } from '../article.ts'
 import { checkedResult, checkedText, shownBlocks } from './answers.ts'
 
 export type Surroundings = {
@@ -40,7 +40,7 @@ function nothingToChange(task: StagedTask): Settle {
   const row: StageRow = { label: stageLabels.detect_input, state: 'succeeded', detail: '已核对原句，无需继续改写' }
   const done = { result, stages: mergeRows(task.stages, [row]) }
   return article => {
-    if (article?.revisionId !== input.baseRevisionId)
+    if (!article || !isUnchanged(article, input.baseRevisionId))
       return ended(task, 'review', { ...done, message: '文章已更新，原文检查结果已保留' })
     if (article.kind === 'deai') applyResult(article, task.key, { blocks })
     return ended(task, 'succeeded', { ...done, message: '未发现需要调整的表达，已保留原文。' })
@@ -112,7 +112,7 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
   const { result = {}, input } = task
   const { blocks, sources = [] } = result
   if (!blocks || !article) return ended(task, 'succeeded')
-  if (article.revisionId !== input.baseRevisionId) return ended(task, 'review', { message: resultKept })
+  if (!isUnchanged(article, input.baseRevisionId)) return ended(task, 'review', { message: resultKept })
   const message = noBetter(task, article)
   if (message) return ended(task, 'review', { message })
   const replaced = replacing(task, article)
