@@ -9,7 +9,15 @@ import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../
 import { isBusy, tasksOf } from '../page/tasks.ts'
 import { askedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
 import { LeaveGuard } from '../write/leave-guard.tsx'
-import { blocksOfText, rewriteScore, scoreChange, scoreRating, sourceScore, withSource } from './scores.ts'
+import {
+  blocksOfText,
+  type Rewrites,
+  rewriteScore,
+  scoreChange,
+  scoreRating,
+  sourceScore,
+  withSource,
+} from './scores.ts'
 import './deai.css'
 
 const noBlocks: ArticleBlock[] = []
@@ -55,7 +63,9 @@ function Tool() {
   const before = useMemo(() => sourceScore(tasks, source), [tasks, source])
   const after = useMemo(() => rewriteScore(tasks, rewrite), [tasks, rewrite])
 
-  const editSource = (reference: string) => saving.editArticle(withSource(saving.store.read().article, reference))
+  const [rewrites] = useState<Rewrites>(() => new Map())
+  const editSource = (reference: string) =>
+    saving.editArticle(withSource(saving.store.read().article, reference, rewrites))
   const [copy, copying] = useAct(async () => {
     const bridge = getDesktopBridge()
     if (!('copyMentorReply' in bridge)) return

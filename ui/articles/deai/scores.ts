@@ -49,11 +49,17 @@ export function scoreChange(before: number | undefined, after: number | undefine
 /** Wraps a plain text into a single paragraph block. */
 export const blocksOfText = (text: string): ArticleBlock[] => [{ tag: 'p', children: [{ text }] }]
 
+/** The rewrites of a tool that is open, by their original text. */
+export type Rewrites = Map<string, ArticleBlock[]>
+
 /**
- * Another original text, which takes away the rewrite of the former one. Without a rewrite the patch has no blocks:
+ * Another original text, which brings its own rewrite or none. Where there was none either, the patch has no blocks:
  * autosave would take emptied ones for an undo and save them at once, at every key.
  */
-export const withSource = (article: GrowthArticle | null, reference: string): ArticlePatch => ({
-  writing: { ...writerSettings(article?.writing), reference },
-  ...(article?.blocks.length && { blocks: [] }),
-})
+export function withSource(article: GrowthArticle | null, reference: string, rewrites: Rewrites): ArticlePatch {
+  const writing = writerSettings(article?.writing)
+  const { blocks = [] } = article ?? {}
+  if (blocks.length > 0) rewrites.set(writing.reference, blocks)
+  const own = rewrites.get(reference) ?? []
+  return { writing: { ...writing, reference }, ...((own.length || blocks.length) && { blocks: own }) }
+}

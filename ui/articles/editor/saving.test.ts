@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ArticleElement } from '#common/articles/blocks.ts'
 import { type ArticlePatch, type GrowthArticle, MOST_WRITING } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
-import { blocksOfText, withSource } from '../deai/scores.ts'
+import { blocksOfText, type Rewrites, withSource } from '../deai/scores.ts'
 import { createArticleSaving } from './saving.ts'
 
 const opened: GrowthArticle = {
@@ -122,9 +122,11 @@ test('an undo across a generated text is saved before more is undone, redone or 
 
 test('an original text that is typed after its rewrite takes that away at once, and is saved in a pause', async () => {
   const { saving, asked } = setUp()
+  const rewrites: Rewrites = new Map()
+  const type = (source: string) => saving.editArticle(withSource(saving.store.read().article, source, rewrites))
   saving.updateArticle({ ...opened, blocks: blocksOfText('改写') })
   for (const source of ['早', '早上', '早上好']) {
-    saving.editArticle(withSource(saving.store.read().article, source))
+    type(source)
     await settle()
     asked.at(-1)?.answer()
     await settle()
@@ -134,6 +136,14 @@ test('an original text that is typed after its rewrite takes that away at once, 
     ['早', []],
     ['早上好', undefined],
   ])
+  // The rewrite comes back with the text that it was made of, as the user has left it.
+  for (const corrected of ['改写', '改写得更好']) {
+    type('')
+    expect(saving.store.read().article?.blocks).toEqual(blocksOfText(corrected))
+    saving.editArticle({ blocks: blocksOfText('改写得更好') })
+    type('早')
+    expect(saving.store.read().article?.blocks).toEqual([])
+  }
 })
 
 test('a failed save loses nothing: the next one brings it along', async () => {
