@@ -5,7 +5,7 @@ import { visibleChars } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { goTo, press, said } from '../support/moves.ts'
+import { goTo, openTab, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const webPage =
@@ -38,6 +38,14 @@ hurriedJourney('an article that was written in every way is there after a power 
   await goTo(program, '公号获客')
   await press(program, '开始写作')
   await program.page.waitForURL(/write\?article/)
+  await openTab(program, '文章仿写')
+  await press(program, '直接粘贴文本')
+  const original = program.page.getByLabel('参考文章内容')
+  await original.fill('三种面粉的区别')
+  await press(program, '粘贴文章链接')
+  expect(await program.page.getByLabel('文章链接').inputValue()).toBe('')
+  await press(program, '直接粘贴文本')
+  expect(await original.inputValue()).toBe('三种面粉的区别')
   await program.page.getByLabel('文章标题').click()
   await compose(program, '清晨的面包')
   await body(program).click()

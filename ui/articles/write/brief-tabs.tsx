@@ -72,15 +72,17 @@ const sources = [
 
 function Imitation() {
   const [{ remix, reference }, change] = useWriterSettings()
+  /** What each source was left with. */
+  const left = useRef<Record<string, string>>({})
+  function choose(next: string) {
+    if (next === remix) return
+    left.current[remix] = reference
+    change({ remix: next, reference: left.current[next] ?? '' })
+  }
   const give = ({ target }: { target: { value: string } }) => change({ reference: target.value })
   return (
     <>
-      <Segments
-        label="参考来源"
-        value={remix}
-        options={sources}
-        onChange={next => next !== remix && change({ remix: next, reference: '' })}
-      />
+      <Segments label="参考来源" value={remix} options={sources} onChange={choose} />
       {remix === 'link' ? (
         <Field label="文章链接 *" hint="点击开始仿写后读取文章内容">
           <Input placeholder="粘贴微信公众号或其他文章链接..." value={reference} onChange={give} />
