@@ -47,6 +47,17 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   expect(await word.inputValue()).toBe('蛋糕')
   await word.fill('')
   await page.getByLabel('消息内容', { exact: true }).fill('六寸188元，八寸258元。')
+  // A look at another choice costs nothing.
+  for (const [choice, other] of [
+    ['触发事件', '请选择触发事件'],
+    ['触发方式', '任意消息'],
+    ['消息类型', '图片'],
+  ] as const) {
+    const select = page.getByLabel(choice, { exact: true })
+    const chosen = await select.inputValue()
+    await select.selectOption(other)
+    await select.selectOption(chosen)
+  }
 
   // Drops one step before the message, and one at the end.
   const message = step(program, '发送消息')

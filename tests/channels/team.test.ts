@@ -19,6 +19,10 @@ journey('a new role decides what a new colleague finds after signing in', patien
   await button(program, '以下字段加密').click()
   await page.getByLabel('手机号', { exact: true }).check()
   await page.keyboard.press('Escape')
+  // A look at the other choice doesn't show the phone numbers.
+  await page.getByLabel('顾客所有信息').check()
+  await page.getByLabel('顾客指定信息').check()
+  await button(program, '以下字段加密：手机号').waitFor()
   await page.getByRole('checkbox', { name: '顾客' }).check()
 
   // Leaving with unsaved changes asks for confirmation.

@@ -63,6 +63,11 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
 
   // Only complete periods are stored, and without any the AI would have no hours.
   await press(program, '工作范围')
+  await page.getByLabel('自定义团队角色', { exact: true }).check()
+  await page.getByLabel('团队角色专长').fill('负责生日蛋糕')
+  await page.getByLabel('单个 AI', { exact: true }).check()
+  await page.getByLabel('自定义团队角色', { exact: true }).check()
+  expect(await page.getByLabel('团队角色专长').inputValue()).toBe('负责生日蛋糕')
   await press(program, '自定义接待')
   await press(program, '保存')
   await said(program, '“自定义接待”还没有服务时间')

@@ -48,6 +48,17 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   expect(await button(program, /^移除账号/).count()).toBe(0)
   await save()
 
+  // The wrong field, and the right one again.
+  await press(program, '添加字段')
+  const wanted = page.getByLabel('第1个提取字段', { exact: true })
+  const description = page.getByLabel(/提取描述$/).first()
+  await wanted.selectOption('喜好')
+  await description.fill('少糖、无糖或者正常')
+  await wanted.selectOption('取货方式')
+  expect(await description.inputValue()).not.toBe('少糖、无糖或者正常')
+  await wanted.selectOption('喜好')
+  expect(await description.inputValue()).toBe('少糖、无糖或者正常')
+
   // What is missing in a skill that was only switched on doesn't bar the way to it.
   const question = page.getByRole('dialog', { name: '有未保存的更改' })
   const followUp = page.getByRole('switch', { name: '沉默追问技能开关' })

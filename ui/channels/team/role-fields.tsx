@@ -12,6 +12,7 @@ import {
   withSelected,
 } from '#common/channels/team.ts'
 import { type ChannelPlatform, channelPlatforms } from '#common/console/platforms.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { accountsApart } from '#ui/console/shared/namesakes.ts'
 import { Checkbox, ChecklistPicker, Radios, Segments } from '#ui/kit/parts/index.ts'
 
@@ -26,6 +27,7 @@ const commentPlatforms = [
 export function RoleFields({ data, answer, change }: RoleFieldsProps) {
   const { conversation, customer, hidden_fields = [], menus = [] } = data
   const hidden = shownHiddenFields(hidden_fields)
+  const formerOf = useFormerContent<string[]>()
   const mode = data.field_mode ?? (hidden.length > 0 ? 'specified' : 'all')
   const toggle = (menu: PermissionMenu, on: boolean) =>
     change({ menus: on ? [...menus, menu] : menus.filter(each => each !== menu) })
@@ -57,9 +59,10 @@ export function RoleFields({ data, answer, change }: RoleFieldsProps) {
             { value: 'all', label: '顾客所有信息' },
             { value: 'specified', label: '顾客指定信息' },
           ]}
-          onChange={next =>
-            change(next === 'all' ? { field_mode: 'all', hidden_fields: [] } : { field_mode: 'specified' })
-          }
+          onChange={next => {
+            const former = formerOf(mode, hidden_fields, next) ?? hidden_fields
+            change({ field_mode: next, hidden_fields: next === 'all' ? [] : former })
+          }}
         />
         {(mode === 'specified' || hidden.length > 0) && (
           <div className="chosen">

@@ -1,6 +1,7 @@
 import { CircleQuestionMark, Plus } from 'lucide-react'
 import type { StaffExclusionFilter } from '#common/staff/records.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, NativeSelect, Radios, ScrollTabs, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { TEAM_ROLES } from '#ui/staff/shared/vocabularies.ts'
@@ -13,6 +14,7 @@ type StaffScopeSectionProps = StaffForm & { channels: Catalogue }
 /** The section "工作范围": channels, hours and customers. */
 export function StaffScopeSection({ data, change, channels }: StaffScopeSectionProps) {
   const role = TEAM_ROLES.find(({ id }) => id === data.team_role)?.id ?? 'single'
+  const formerOf = useFormerContent<string>()
   return (
     <ScrollTabs label="工作范围" tabs={SCOPE_TABS}>
       <section data-tab="channels" data-guide="channels" className="stack">
@@ -66,7 +68,7 @@ export function StaffScopeSection({ data, change, channels }: StaffScopeSectionP
           }}
           onChange={next => {
             change('team_role', next)
-            change('team_role_description', '')
+            change('team_role_description', formerOf(role, data.team_role_description, next) ?? '')
           }}
         />
         {role === 'custom' && (

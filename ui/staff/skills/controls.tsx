@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { StaffField } from '#common/staff/skills.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { Button, Checkbox, Choices, NativeSelect, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
 import type { FieldChoices } from './rules.ts'
 
@@ -16,12 +17,13 @@ const MOST = 5
 
 /** The customer data to collect, with instructions for recognising it. */
 export function StaffFieldListEditor({ fields, onChange, choices, active = false }: StaffFieldListEditorProps) {
+  const formerOf = useFormerContent<string>()
   const isTaken = (key: string) => fields.some(field => field.key === key)
   const put = (index: number, field: StaffField) => onChange(fields.with(index, field))
 
   function choose(index: number, field: StaffField, key: string) {
     const { name = key, rule = '' } = choices.items.find(choice => choice.key === key) ?? {}
-    put(index, { ...field, key, name, rule })
+    put(index, { ...field, key, name, rule: formerOf(field.key, field.rule, key) ?? rule })
   }
   return (
     <div className="stack" data-guide={active ? undefined : 'extract'}>

@@ -14,6 +14,7 @@ import type {
 } from '#common/channels/flows/records.ts'
 import { automationLimits, sendMessageTypes } from '#common/channels/flows/vocabularies.ts'
 import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/cards.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
 import { useMembersApart, useTagsApart } from '#ui/console/shared/namesakes.ts'
 import { Checkbox, ChecklistPicker, Field, Input, NumberInput, Textarea } from '#ui/kit/parts/index.ts'
@@ -99,21 +100,17 @@ function Content({ node, change, renew }: NodeFormProps<SendNode>) {
 export function SendForm(props: NodeFormProps<SendNode>) {
   const { node, change, renew } = props
   const { message_type, skip_spoken, skip_closed } = node
+  const formerOf = useFormerContent<SendNode>()
   return (
     <>
       <Choice
         label="消息类型"
         value={message_type}
         options={withChosen(sendMessageTypes, message_type, `未知类型（${message_type}）`)}
-        onChange={next =>
-          renew(({ id, skip_spoken, skip_closed }) => ({
-            ...sendTextNode(),
-            id,
-            message_type: next,
-            skip_spoken,
-            skip_closed,
-          }))
-        }
+        onChange={next => {
+          const content = formerOf(message_type, node, next) ?? { ...sendTextNode(), message_type: next }
+          renew(({ id, skip_spoken, skip_closed }) => ({ ...content, id, skip_spoken, skip_closed }))
+        }}
       />
       <Content key={message_type} {...props} />
       <Checkbox
@@ -166,44 +163,50 @@ function Part({ unit, size, max, among, seconds, onChange }: PartProps) {
   )
 }
 
-export const WaitForm = ({ node, change, renew }: NodeFormProps<WaitNode>) => (
-  <>
-    <Choice
-      label="等待类型"
-      value={node.mode}
-      options={[
-        ['duration', '固定时长'],
-        ['until', '指定时间'],
-      ]}
-      onChange={mode =>
-        renew(({ id }) =>
-          mode === 'until' ? { id, type: 'wait', mode, day: 1, time: '00:00:00' } : { ...waitNode(), id },
-        )
-      }
-    />
-    {node.mode === 'until' ? (
-      <div className="flow-pair">
-        <Field label="第 N 天 (事件发生算第1天)">
-          <NumberInput min={1} max={31} value={node.day} onChange={day => change({ day })} />
-        </Field>
-        <Field label="具体时刻">
-          <Input
-            type="time"
-            step={1}
-            value={node.time}
-            onChange={({ target: { value } }) => change({ time: value.length === 5 ? `${value}:00` : value })}
-          />
-        </Field>
-      </div>
-    ) : (
-      <div className="flow-duration">
-        {units.map(unit => (
-          <Part key={unit.unit} {...unit} seconds={node.seconds} onChange={seconds => change({ seconds })} />
-        ))}
-      </div>
-    )}
-  </>
-)
+export function WaitForm({ node, change, renew }: NodeFormProps<WaitNode>) {
+  const formerOf = useFormerContent<WaitNode>()
+  return (
+    <>
+      <Choice
+        label="等待类型"
+        value={node.mode}
+        options={[
+          ['duration', '固定时长'],
+          ['until', '指定时间'],
+        ]}
+        onChange={mode => {
+          const former = formerOf(node.mode, node, mode)
+          renew(
+            ({ id }) =>
+              former ??
+              (mode === 'until' ? { id, type: 'wait', mode, day: 1, time: '00:00:00' } : { ...waitNode(), id }),
+          )
+        }}
+      />
+      {node.mode === 'until' ? (
+        <div className="flow-pair">
+          <Field label="第 N 天 (事件发生算第1天)">
+            <NumberInput min={1} max={31} value={node.day} onChange={day => change({ day })} />
+          </Field>
+          <Field label="具体时刻">
+            <Input
+              type="time"
+              step={1}
+              value={node.time}
+              onChange={({ target: { value } }) => change({ time: value.length === 5 ? `${value}:00` : value })}
+            />
+          </Field>
+        </div>
+      ) : (
+        <div className="flow-duration">
+          {units.map(unit => (
+            <Part key={unit.unit} {...unit} seconds={node.seconds} onChange={seconds => change({ seconds })} />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
 
 type ResourceChoicesProps = {
   label: string
@@ -290,21 +293,28 @@ const onlyText = <Choice label="消息类型" value="text" options={[['text', '�
 
 export function XhsReplyForm({ node, change }: NodeFormProps<XhsReplyNode>) {
   const { knowledge_space = [] } = useEditing().resources
+  const { reply_mode, text, knowledge_ids } = node
+  const formerOf = useFormerContent<Pick<XhsReplyNode, 'text' | 'knowledge_ids'>>()
   return (
     <>
       {onlyText}
       <Choice
         label="回复方式"
-        value={node.reply_mode}
+        value={reply_mode}
         options={[
           ['', '选择回复方式'],
           ['specified', '指定内容'],
           ['reference', '参考话术'],
           ['ai', 'AI 智能'],
         ]}
-        onChange={reply_mode => change({ reply_mode, text: '', knowledge_ids: [] })}
+        onChange={next =>
+          change({
+            reply_mode: next,
+            ...(formerOf(reply_mode, { text, knowledge_ids }, next) ?? { text: '', knowledge_ids: [] }),
+          })
+        }
       />
-      {node.reply_mode === 'ai' ? (
+      {reply_mode === 'ai' ? (
         <Field label="知识库">
           <ChecklistPicker
             label="评论回复知识库"
@@ -313,12 +323,12 @@ export function XhsReplyForm({ node, change }: NodeFormProps<XhsReplyNode>) {
             missing="知识库已失效"
             clearable
             options={knowledge_space}
-            value={node.knowledge_ids}
+            value={knowledge_ids}
             onChange={knowledge_ids => change({ knowledge_ids })}
           />
         </Field>
       ) : (
-        <MessageText text={node.text} onChange={text => change({ text })} />
+        <MessageText text={text} onChange={next => change({ text: next })} />
       )}
       {note}
     </>

@@ -3,6 +3,7 @@ import { newConditionGroup, newTrigger } from '#common/channels/flows/factories.
 import type { AutomationInitiator, AutomationResources, AutomationTrigger } from '#common/channels/flows/records.ts'
 import { automationLimits, messageEvents } from '#common/channels/flows/vocabularies.ts'
 import { isAmong } from '#common/checks.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { ChecklistPicker, Field, NumberInput } from '#ui/kit/parts/index.ts'
 import { Choice, withChosen } from '../choice.tsx'
 import { ConditionGroupEditor } from '../condition-group-editor.tsx'
@@ -29,6 +30,7 @@ const frequencies = [
 /** Edits a flow's trigger. */
 export const TriggerCard = memo(function TriggerCard({ trigger, resources, change }: TriggerCardProps) {
   const { event } = trigger
+  const formerOf = useFormerContent<AutomationTrigger>()
   const put = (part: Partial<AutomationTrigger>) => change({ ...trigger, ...part })
   const frequency = (
     <Choice
@@ -50,7 +52,7 @@ export const TriggerCard = memo(function TriggerCard({ trigger, resources, chang
           event,
           `未知事件（${event}）`,
         )}
-        onChange={next => change(newTrigger(next))}
+        onChange={next => change(formerOf(event, trigger, next) ?? newTrigger(next))}
       />
       {event === 'customer_message' && (
         <Choice
@@ -73,7 +75,9 @@ export const TriggerCard = memo(function TriggerCard({ trigger, resources, chang
             ['any', '任意消息'],
             ['custom', '自定义'],
           ]}
-          onChange={mode => put({ mode, ...(mode === 'custom' && { conditions: newConditionGroup() }) })}
+          onChange={mode =>
+            put({ mode, ...(mode === 'custom' && { conditions: trigger.conditions ?? newConditionGroup() }) })
+          }
         />
       )}
       {(event === 'conversation_opened' || event === 'conversation_ended') && (

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, Field, NativeSelect, Textarea } from '#ui/kit/parts/index.ts'
@@ -15,6 +16,8 @@ type Props = TaskPartProps & { saving: boolean; onBusy(busy: boolean): void }
 /** The action of a task. */
 export function ActionSection(props: Props) {
   const { form, change, locked } = props
+  const { message_type: type, output_cards } = form
+  const formerOf = useFormerContent<TaskForm['output_cards']>()
   return (
     <section className="stack">
       <header>
@@ -35,9 +38,12 @@ export function ActionSection(props: Props) {
           <Field label="消息内容类型">
             <NativeSelect
               disabled={locked}
-              value={form.message_type}
-              onChange={event =>
-                change({ message_type: event.target.value as TaskForm['message_type'], output_cards: [emptyCard] })
+              value={type}
+              onChange={({ target: { value } }) =>
+                change({
+                  message_type: value as TaskForm['message_type'],
+                  output_cards: formerOf(type, output_cards, value) ?? [emptyCard],
+                })
               }
             >
               <Options first="请选择消息内容类型" options={TASK_MESSAGE_TYPES} />

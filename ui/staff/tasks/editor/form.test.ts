@@ -67,6 +67,7 @@ test('a task keeps what the form does not show, and stores nothing that its choi
     advice_text: null,
   })
   expect(taskDataFrom(form, stored.data, false)).toMatchObject({ asset_id: 'picture', keywords: [], staff_ids: ['me'] })
+  expect(taskDataFrom({ ...form, image_scope: 'all' }, stored.data, false)).toMatchObject({ image_description: '' })
 
   const changed: TaskForm = { ...form, trigger: 'keyword', message_type: 'text', text: '收到', scope: 'all' }
   expect(taskDataFrom(changed, stored.data, false)).toEqual({

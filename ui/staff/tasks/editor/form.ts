@@ -89,7 +89,10 @@ export function taskDataFrom(form: TaskForm, before: SmartTask['data'], isCustom
     trigger,
     keywords: trigger === 'keyword' ? form.keywords : [],
     ...(trigger === 'intent' && { intent_type: form.intent_type, intent_description: form.intent_description }),
-    ...(trigger === 'image' && { image_scope: form.image_scope, image_description: form.image_description }),
+    ...(trigger === 'image' && {
+      image_scope: form.image_scope,
+      image_description: form.image_scope === 'description' ? form.image_description : '',
+    }),
     note_cards: trigger === 'note_card' ? form.note_cards : [],
     output_cards: sendsCards(form) ? form.output_cards : [],
     action,

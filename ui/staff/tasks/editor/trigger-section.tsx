@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { useContext, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { KeywordImport } from '#ui/console/shared/keywords.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { UsageLinkContext } from '#ui/console/shared/usage-link.ts'
@@ -26,6 +27,7 @@ type Props = TaskPartProps & { onFailure(failure: string): void }
 /** The condition that triggers a task. */
 export function TriggerSection({ form, change, locked, channels, onFailure }: Props) {
   const { trigger } = form
+  const formerOf = useFormerContent<string>()
   // Event tasks are made by the cloud only. Existing ones can be edited.
   const triggers = TASK_TRIGGER_TYPES.filter(([type]) => type !== 'event' || trigger === 'event')
   return (
@@ -45,7 +47,7 @@ export function TriggerSection({ form, change, locked, channels, onFailure }: Pr
         </NativeSelect>
       </Field>
       {trigger === 'keyword' && <TaskKeywords form={form} change={change} onFailure={onFailure} />}
-      {trigger === 'intent' && <Intent form={form} change={change} locked={locked} />}
+      {trigger === 'intent' && <Intent form={form} change={change} locked={locked} formerOf={formerOf} />}
       {trigger === 'note_card' && (
         <TaskCardList
           value={form.note_cards}
@@ -61,10 +63,13 @@ export function TriggerSection({ form, change, locked, channels, onFailure }: Pr
 
 type PartProps = Omit<TaskPartProps, 'channels'>
 
-function Intent({ form, change, locked }: PartProps) {
+type IntentProps = PartProps & { formerOf: ReturnType<typeof useFormerContent<string>> }
+
+function Intent({ form, change, locked, formerOf }: IntentProps) {
   function choose(id: string) {
     const example = TASK_INTENT_TYPES.find(each => each.id === id)?.example ?? ''
-    change({ intent_type: id, intent_description: example })
+    const former = formerOf(form.intent_type, form.intent_description, id)
+    change({ intent_type: id, intent_description: former ?? example })
   }
   return (
     <>
@@ -104,7 +109,7 @@ function Picture({ form, change, locked }: PartProps) {
             { value: 'all', label: '所有图片', disabled: locked },
             { value: 'description', label: '描述图片特征', disabled: locked },
           ]}
-          onChange={image_scope => change({ image_scope, ...(image_scope === 'all' && { image_description: '' }) })}
+          onChange={image_scope => change({ image_scope })}
         />
       </div>
       {form.image_scope === 'description' && (
