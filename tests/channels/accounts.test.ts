@@ -43,6 +43,13 @@ hurriedJourney(
     const form = page.getByRole('dialog', { name: '新建' })
     await form.getByLabel('引导语*').fill('您想了解什么？')
     await form.getByLabel('问题1*').fill('生日蛋糕')
+    // A look at the other type costs nothing.
+    const type = form.getByLabel('卡片类型*')
+    const chosen = await type.inputValue()
+    await type.selectOption('留资卡片')
+    await form.getByLabel('手机号').check()
+    await type.selectOption(chosen)
+    expect(await form.getByLabel('问题1*').inputValue()).toBe('生日蛋糕')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/channels/<id>/card-operations` })
     await form.getByRole('button', { name: '完成' }).click()
     await said(program, '操作结果尚未确认，请查询原请求。')

@@ -15,7 +15,7 @@ const MOST_QUESTIONS = 5
 const GUIDE_LENGTH = 100
 const QUESTION_LENGTH = 14
 
-/** The form's contents for both types of card. Members of the other type stay empty. */
+/** The form's contents for both types of card. Only those of the chosen type are saved. */
 type CardDraft = {
   type: ChannelCardType
   guide: string
@@ -27,19 +27,10 @@ type CardDraft = {
 /** A card as stored on the platform. */
 export type StoredCard = ChannelCardContent & { id: string; version: number }
 
-const emptyOf = (type: ChannelCardType, guide: string): CardDraft => ({
-  type,
-  guide,
-  asset_id: '',
-  fields: [],
-  questions: type === 'question_card' ? [''] : [],
-})
+const empty: CardDraft = { type: 'question_card', guide: '', questions: [''], asset_id: '', fields: [] }
 
 export const draftOf = (card: StoredCard | null): CardDraft =>
-  card ? { ...emptyOf(card.type, ''), ...card.definition } : emptyOf('question_card', '')
-
-/** Changes the type and keeps only the members that both types have. */
-const withType = ({ guide }: CardDraft, type: ChannelCardType): CardDraft => emptyOf(type, guide)
+  card ? { ...empty, type: card.type, ...card.definition } : empty
 
 export const contentOf = ({ type, guide, questions, asset_id, fields }: CardDraft): ChannelCardContent =>
   type === 'question_card'
@@ -68,7 +59,7 @@ export function CardFields({ draft, disabled, onImageBusy }: CardFieldsProps) {
         <NativeSelect
           value={type}
           disabled={base !== null}
-          onChange={event => change(withType(value, event.target.value as ChannelCardType))}
+          onChange={event => change({ type: event.target.value as ChannelCardType })}
         >
           <Options options={Object.entries(CHANNEL_CARD_TYPE_LABELS)} />
         </NativeSelect>
