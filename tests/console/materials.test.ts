@@ -84,6 +84,8 @@ journey('a quick reply with colour, emoji and a picture is stored once', patient
   await press(program, 'Emojis')
   await page.getByLabel('搜索表情').fill('bread')
   await button(program, 'bread').click()
+  // A look at another type costs nothing.
+  for (const type of ['文本', '富文本']) await page.getByLabel('消息类型 1').selectOption(type)
 
   await press(program, '添加消息内容')
   await page.getByLabel('消息类型 2').selectOption('图片')

@@ -2,6 +2,7 @@ import { ArrowLeft, Plus, X } from 'lucide-react'
 import type { MaterialScope } from '#common/console/materials.ts'
 import { Button, Field, Input, NativeSelect, PageHead, RemoveTool, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx'
+import { useFormerContent } from '../shared/editors/use-former-content.ts'
 import { MaterialImageField } from '../shared/files/material-image-field.tsx'
 import { Options } from '../shared/options.tsx'
 import { ChannelCardPicker } from './channel-card-picker.tsx'
@@ -21,8 +22,13 @@ export function QuickReplyEditor(props: MaterialEditorProps) {
   const { row } = props.editing
   const editor = useMaterialEditor(props)
   const { messages, changeMessages, locked } = editor
-  const put = (next: DraftMessage, key = next.key) =>
-    changeMessages(list => list.map(message => (message.key === key ? next : message)))
+  const formerOf = useFormerContent<DraftMessage>()
+  const put = (next: DraftMessage) =>
+    changeMessages(list => list.map(message => (message.key === next.key ? next : message)))
+  function putType(message: DraftMessage, type: MessageType) {
+    const { key } = message
+    put(formerOf(`${key} ${message.type}`, message, `${key} ${type}`) ?? { ...newMessage(type), key })
+  }
   return (
     <section className="quick-reply-editor" aria-label="快捷回复">
       <PageHead
@@ -64,7 +70,7 @@ export function QuickReplyEditor(props: MaterialEditorProps) {
                   className="push"
                   aria-label={`消息类型 ${place + 1}`}
                   value={message.type}
-                  onChange={event => put(newMessage(event.target.value as MessageType), message.key)}
+                  onChange={event => putType(message, event.target.value as MessageType)}
                 >
                   <Options options={Object.entries(QUICK_REPLY_MESSAGE_TYPES)} />
                 </NativeSelect>
@@ -78,6 +84,7 @@ export function QuickReplyEditor(props: MaterialEditorProps) {
                 )}
               </header>
               <MessageContent
+                key={message.type}
                 message={message}
                 scope={props.scope}
                 disabled={locked}
