@@ -12,6 +12,8 @@ it('keeps a template while its trade stays, and drops it with another', () => {
   const taken = takeTemplate(tables, draft, template)
   expect(taken.fields).toHaveLength(5)
   expect(chooseScene(chooseIndustry(taken, '教育培训'), '职业技能')).toBe(taken)
+  const fewer = { ...taken, fields: taken.fields.slice(1) }
+  expect(takeTemplate(tables, fewer, template)).toBe(fewer)
   expect(chooseScene(taken, '考研培训')).toMatchObject({ template: '', fields: [] })
   expect(chooseIndustry(taken, '摄影写真')).toMatchObject({ sub_industry: '', template: '', fields: [] })
   expect(templatesFor(tables, chooseIndustry(taken, '摄影写真'))).toEqual([])

@@ -18,7 +18,7 @@ export const templatesFor = ({ INDUSTRY_TEMPLATES }: StaffTemplates, data: Staff
     ?.templates ?? []
 
 export const takeTemplate = ({ TEMPLATE_PRESETS }: StaffTemplates, data: StaffData, template: IndustryTemplate) =>
-  applyTemplate(data, template, TEMPLATE_PRESETS[template.name])
+  template.name === data.template ? data : applyTemplate(data, template, TEMPLATE_PRESETS[template.name])
 
 /** At the limit no field can be added, but selected ones can still be changed. */
 export const canChoose = ({ fields }: StaffData, { key }: TemplateField): boolean =>
