@@ -39,6 +39,9 @@ export const answered = (id: string, text: string): Entry => ({
 })
 export const ends = (turn: number): Entry => ({ type: 'turn/end', data: { turn, reason: { kind: 'completed' } } })
 
+const selected = (data: LogData['agent-preset/selected']) =>
+  ({ type: 'agent-preset/selected', data, seq: 1, time: 0 }) as LogEvent
+
 /** The built page and its own modules. */
 const built = join(dist, `harness-runtime/${process.platform}-${process.arch}/vav`)
 const ownModules = () => {
@@ -59,6 +62,7 @@ export async function startChatHost() {
   const presets: PresetInfo[] = [
     { id: 'standard', name: '生意帮手', order: 0, description: '聊经营、看数据、写文案、整理文件' },
   ]
+  const workspaces = [{ workspaceId: 'default', name: '默认工作区' }]
   let state: Record<string, unknown> = {}
   const losing = new Set<string>()
   const refusing = new Map<string, string>()
@@ -114,9 +118,12 @@ export async function startChatHost() {
   }
   const own: Answers = {
     'session/list': () => ({ items: [...rows.values()] }),
-    'session/create': ({ sessionId, agentPreset }) => {
+    'session/create': ({ sessionId, workspaceId, agentPreset }) => {
+      const isNew = !rows.has(sessionId)
       const { values } = rowOf(sessionId).projections
       values.agentPreset = agentPreset ?? values.agentPreset
+      if (isNew && workspaceId !== 'default')
+        logs.set(sessionId, [selected({ agentPreset: values.agentPreset, workspaceId })])
       return { sessionId, agentPreset: values.agentPreset }
     },
     'session/page': ({ address, beforeSeq = 1e9, maxMessages }) => {
@@ -148,7 +155,7 @@ export async function startChatHost() {
     },
     'session/permission': ({ preset = 'workspace-write' }) => ({ preset, policy: 'ask' }),
     'workspace/initializeDefault': () => ({ workspace: { workspaceId: 'default' } }),
-    'workspace/list': () => ({ items: [{ workspaceId: 'default', name: '默认工作区' }] }),
+    'workspace/list': () => ({ items: workspaces }),
     'preset/list': () => ({ items: presets }),
     'skill/list': () => ({ items: [{ id: 'campaign', name: '活动策划', description: '从目标到执行表' }] }),
     'settings/describe': () => ({
@@ -224,6 +231,7 @@ export async function startChatHost() {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
     talk,
     presets,
+    workspaces,
     files,
     drafts,
     prompts,

@@ -522,6 +522,32 @@ test('a conversation that is chosen while the page still makes a new one stays o
   expect(await shown('做个促销').isVisible()).toBe(true)
 })
 
+test('another folder keeps what is typed for the chosen assistant, and a file stays in its own', async () => {
+  host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
+  host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })
+  await page.goto(host.url)
+  const adviser = page.getByRole('button', { name: /Corvane/, pressed: true })
+  const choose = async (before: string, folder: string) => {
+    await page.locator('.hero').getByRole('button', { name: before }).click()
+    await page.getByRole('menuitem', { name: folder }).click()
+    await page.locator('.hero').getByRole('button', { name: folder }).waitFor()
+  }
+  await page.getByRole('button', { name: /Corvane/ }).click()
+  await adviser.waitFor()
+  await composer().fill('端午礼盒')
+  await page
+    .getByLabel('选择要添加的文件')
+    .setInputFiles({ name: '价目.txt', mimeType: 'text/plain', buffer: Buffer.from('8 元') })
+  await shown('价目.txt').waitFor()
+  await choose('默认文件夹', '门店资料')
+  await adviser.waitFor()
+  await composer().pressSequentially('怎么定价')
+  expect([await composer().inputValue(), await shown('价目.txt').count()]).toEqual(['端午礼盒怎么定价', 0])
+  await choose('门店资料', '默认文件夹')
+  await shown('价目.txt').waitFor()
+  await expect.poll(() => composer().inputValue()).toBe('端午礼盒怎么定价')
+})
+
 test('another conversation opens, however many hold something that is typed and not sent', async () => {
   const titles = Array.from({ length: 7 }, (_, at) => `进货${at}`)
   for (const title of titles) host.talk(`session-${title}`, { title, blank: false })

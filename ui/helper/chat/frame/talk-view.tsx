@@ -181,9 +181,10 @@ function WorkspaceMenu({ talk }: { talk: Talk }) {
 
   const nameOf = (id: string) =>
     (id !== 'default' && workspaces.find(({ workspaceId }) => workspaceId === id)?.name) || '默认文件夹'
+  const change = (id: string) => conversations.changeFolder(talk.sessionId, id)
   const pick = async () => {
     const path = await picker?.pick()
-    if (path) await conversations.beginIn(path)
+    if (path) await change(await conversations.addFolder(path))
   }
   return (
     <Menu>
@@ -196,10 +197,7 @@ function WorkspaceMenu({ talk }: { talk: Talk }) {
       </MenuTrigger>
       <MenuContent>
         {workspaces.map(({ workspaceId }) => (
-          <MenuItem
-            key={workspaceId}
-            onSelect={() => conversations.uiWorkspace.startSession(workspaceId).catch(toastFailure)}
-          >
+          <MenuItem key={workspaceId} onSelect={() => change(workspaceId).catch(toastFailure)}>
             <Folder className="icon" />
             <span className="cut">{nameOf(workspaceId)}</span>
             {workspaceId === chosen && <Check className="icon push" aria-label="当前" />}

@@ -237,6 +237,13 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     of,
     change,
     clear,
+    /** Puts what is typed in one composer into another, before what stands there. */
+    moveWords(from: string, to: string) {
+      const { text, skill } = of(from).read()
+      if (!text && !skill) return
+      change(to, joined({ text, skill, parts: [] }, of(to).read()))
+      change(from, { text: '', skill: '' })
+    },
     /** Removing the composer's field during a composition fires no compositionend event. */
     fieldRemoved: () => endComposition(),
     /** Clears the composer and sends what it held. If that fails, it is put back before the text typed since. */

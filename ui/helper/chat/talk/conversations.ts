@@ -202,12 +202,17 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
       const workspaceId = defaultWorkspace()
       if (workspaceId) await create(sessionId, workspaceId, agentPreset)
     },
-    /** Starts a conversation in a folder chosen by the user. */
-    async beginIn(path: string) {
+    /** Continues a blank conversation in another folder. Its assistant and words go along, added files stay in theirs. */
+    async changeFolder(sessionId: string, workspaceId: string) {
+      const agentPreset = store.read().rows[sessionId]?.projections.values.agentPreset
+      const next = await uiWorkspace.startSession(workspaceId, { agentPreset })
+      if (next !== sessionId && store.read().activeId === next) drafts.moveWords(sessionId, next)
+    },
+    async addFolder(path: string) {
       const { workspaceId } = await remote.ask('workspace/add', { path })
       const { items } = await remote.ask('workspace/list', {})
       store.set({ workspaces: items })
-      await uiWorkspace.startSession(workspaceId)
+      return workspaceId
     },
     async rename(sessionId: string, title: string) {
       await remote.ask('session/rename', { sessionId, title })
