@@ -77,6 +77,19 @@ test('the last of several shows and hides wins', async () => {
   expect(() => harness.navigationTooltip({ label: '别的', x: 1, y: 1 })).toThrow('菜单提示无效')
 })
 
+test('the mentor’s conversation is opened with her screen, and not again after each menu', async () => {
+  setting = startHarness()
+  const { harness, seen } = setting
+  const opened = () => seen.sent.filter(([event]) => event === 'morvia-harness:open-session').length
+  await harness.showMentor({ ...area, opening: true })
+  expect(opened()).toBe(1)
+  harness.hide()
+  expect(await harness.showMentor(area)).toMatchObject({ state: 'ready' })
+  expect(opened()).toBe(1)
+  await harness.showMentor({ ...area, sessionId: '0'.repeat(32), prompt: '怎么拍？' })
+  expect(opened()).toBe(2)
+})
+
 test('answers the child only what it may ask', async () => {
   let release = () => {}
   const held = new Promise<void>(resolve => {

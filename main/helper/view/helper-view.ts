@@ -179,6 +179,8 @@ export function createHelperView(
     if (sessionId !== undefined && !isId(sessionId)) throw new Failure('导师会话无效')
     const isPrompt = typeof prompt === 'string' && prompt.length <= 16_000 && !prompt.includes('\0')
     if (prompt !== undefined && !isPrompt) throw new Failure('导师预设问题无效')
+    // Back from below a menu or a dialog, the view shows what the user has opened in it.
+    if (rect.opening !== true && sessionId === undefined) return show(rect)
     const session = await mentor(sessionId ? { operation: 'read', id: sessionId } : { operation: 'workspace' })
     if (identity()?.id !== id || snapshot()?.generation !== generation) throw new Failure('账号已变化')
     if (mine !== shows) return { version: harnessVersion, storage: 'local', state: 'hidden' }
