@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { VoiceAnnotation } from '#common/creation/voice.ts'
+import type { VoiceAnnotation, VoiceDelivery } from '#common/creation/voice.ts'
 import { voicePreviewBody } from '#ui/creation/model/requests/bodies.ts'
 import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -24,16 +24,25 @@ const spokenFrom = (from: WorkflowState) =>
 
 test('what was spoken is out of date while one of its settings differs', () => {
   const spoken = spokenFrom(state)
+  const delivered = (delivery: Partial<VoiceDelivery>) => {
+    const design = currentDesign(state)
+    return withDesign({ ...design, delivery: { ...design.delivery, ...delivery } })
+  }
   const changes: Partial<WorkflowState>[] = [
     { copy: '明天' },
     { voiceId: 'w' },
     { speechProfile: 'en' },
     { speed: 1.1 },
-    withDesign({ ...currentDesign(state), delivery: { ...currentDesign(state).delivery, emotion: '高兴.wav' } }),
+    delivered({ emotion: '高兴.wav' }),
+    delivered({ projection: 'firm' }),
     withScript(state, state.copy, [mark]),
   ]
   expect(changes.map(change => isOutOfDate(spoken, { ...state, ...change }))).toEqual(changes.map(() => true))
   expect(isOutOfDate(spoken, { ...state, title: '新' })).toBe(false)
+  // Chosen for an emotion that he has given up since.
+  expect(isOutOfDate(spoken, { ...state, ...delivered({ degree: 'strong' }) })).toBe(false)
+  const glad = { ...state, ...delivered({ emotion: '高兴.wav' }) }
+  expect(isOutOfDate(spokenFrom(glad), { ...glad, ...delivered({ emotion: '高兴.wav', degree: 'strong' }) })).toBe(true)
   expect(isOutOfDate({ ...spoken, snapshot: { text: '旧' } }, state)).toBe(false)
 })
 

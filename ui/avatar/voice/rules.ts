@@ -2,7 +2,7 @@ import { isRecord } from '#common/checks.ts'
 import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
 import { deepEqual } from '#common/deep-equal.ts'
-import { defaultVoiceDesign, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
+import { defaultVoiceDesign, emotionHasDegree, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -40,6 +40,10 @@ export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
   return voiceId ? '' : '请先选择声音'
 }
 
+/** Of how something is spoken, what can be heard: the degree of an emotion that has none can't. */
+const inEffect = (delivery: unknown) =>
+  isRecord(delivery) && !emotionHasDegree(String(delivery.emotion)) ? { ...delivery, degree: undefined } : delivery
+
 /** Whether the settings have changed since this was spoken. */
 export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState): boolean {
   const spoken = snapshot.voice_design
@@ -47,8 +51,8 @@ export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState
   const { text, reference_id, speech_profile = DEFAULT_SPEECH_PROFILE, speed } = snapshot
   const { delivery, annotations } = currentDesign(state)
   return !deepEqual(
-    [text, reference_id, speech_profile, speed, spoken.delivery, spoken.annotations],
-    [state.copy, state.voiceId, state.speechProfile, state.speed, delivery, annotations],
+    [text, reference_id, speech_profile, speed, inEffect(spoken.delivery), spoken.annotations],
+    [state.copy, state.voiceId, state.speechProfile, state.speed, inEffect(delivery), annotations],
   )
 }
 
