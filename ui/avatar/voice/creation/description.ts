@@ -7,7 +7,7 @@ import { pause } from '#common/waiting.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders, type Standing } from './orders.ts'
-import { type Candidate, canCreate, describedVoice, isBusy, isDescriptionLocked, limits } from './state.ts'
+import { type Candidate, canCreate, describedVoice, isBusy, isDescriptionLocked, limits, typedName } from './state.ts'
 
 export type DescriptionNeeds = {
   create(body: VoiceDescription, key: string): Promise<VoiceOperation>
@@ -56,12 +56,6 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
   })
 
   const without = (id: string) => ({ candidates: read().candidates.filter(each => each.id !== id) })
-  /** The name to save a voice under. The field may still hold the name of another voice, or of a template. */
-  function nameFor(name: string): string {
-    const typed = read().name.trim()
-    const isOfAnother = [...voiceCreationTemplates, ...read().candidates].some(each => each.name === typed)
-    return typed === '' || isOfAnother ? name : typed
-  }
   const unfinished = () => read().candidates.filter(({ job }) => !job || !hasEnded(job))
 
   /** Polls the candidates' jobs until all have ended. */
@@ -135,7 +129,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       form.act(
         'save',
         async () => {
-          const standing = await saves.send(id, { name: nameFor(name), transcript, language: 'zh' })
+          const standing = await saves.send(id, { name: typedName(read()) || name, transcript, language: 'zh' })
           const asset = standing.state === 'done' && standing.value.asset
           // If this fails, the next opening shows the voice once more, and saving it again gives the same one.
           if (asset || (standing.state === 'over' && standing.gone)) await form.keep(without(id)).catch(() => {})

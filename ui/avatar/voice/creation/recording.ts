@@ -5,7 +5,7 @@ import { pause } from '#common/waiting.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders } from './orders.ts'
-import { canSaveRecording, cutName, isPrepared } from './state.ts'
+import { canSaveRecording, cutName, isPrepared, typedName } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024
 const EXPIRED = '参考片段已过期，请重新整理参考音频'
@@ -104,7 +104,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
         async () => {
           if (file.size > LARGEST) return say('音频不得超过64MB')
           const name = cutName(file.name.replace(/\.[^.]*$/, ''))
-          if (!read().name) set({ name })
+          set({ fileName: name, ...(!typedName(read()) && { name }) })
           const { id: source } = await needs.selectLocal('voice_source', name, file)
           // Stops polling for the previous recording's clip.
           nextTurn()

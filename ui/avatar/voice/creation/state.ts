@@ -131,6 +131,8 @@ export type CreationState = VoiceReferenceIntent &
     /** The clip is being cut out of the recording. */
     preparing: boolean
     message: string
+    /** The name that the chosen recording suggests. */
+    fileName: string
     /** Why there is no clip. It may be found out while the user is describing a voice, so it leaves `message` alone. */
     clipTrouble: string
     transcriptOpen: boolean
@@ -147,6 +149,7 @@ export const initialCreationState: CreationState = {
   doing: null,
   preparing: false,
   message: '',
+  fileName: '',
   clipTrouble: '',
   name: '',
   source: '',
@@ -204,8 +207,16 @@ export function createLabel({ doing, intent, candidates }: CreationState): strin
 
 const templateName = ({ template }: CreationState) => voiceCreationTemplates.find(({ id }) => id === template)?.name
 
+const NEW_VOICE = '新声音'
 /** The default name. */
-export const usualName = (state: CreationState) => templateName(state) ?? '新声音'
+export const usualName = (state: CreationState) => templateName(state) ?? NEW_VOICE
+
+/** The name if the user has typed it: the field may also hold that of a template, a file or another voice. */
+export function typedName({ name, fileName, candidates }: CreationState): string {
+  const typed = name.trim()
+  const suggested = [...voiceCreationTemplates, ...candidates].map(each => each.name)
+  return [NEW_VOICE, fileName, ...suggested].includes(typed) ? '' : typed
+}
 
 /** The fields of an order for the description as it stands. */
 export const describedVoice = (state: CreationState) => ({

@@ -140,6 +140,24 @@ test('a voice of a recording: the clip is suggested, changed, named and saved', 
   expect([saved, cloud.calls.length, storage.recordings.keys()]).toEqual([[id('e')], 1, []])
 })
 
+test('a recording is named by its file, whatever was looked at, unless the user types a name', async () => {
+  const { open } = machine()
+  const creation = await open()
+  const nameAfter = async (looks: () => void) => {
+    creation.show('description')
+    looks()
+    creation.show('recording')
+    const { name } = creation.read()
+    await creation.recording.choose(sound())
+    return [name, creation.read().name]
+  }
+  expect(await nameAfter(() => {})).toEqual(['新声音', '店主.原声'])
+  creation.show('description')
+  expect(creation.read().name).toBe('新声音')
+  expect(await nameAfter(() => creation.description.choose('steady-male'))).toEqual(['店主.原声', '店主.原声'])
+  expect(await nameAfter(() => creation.set({ name: '老板娘' }))).toEqual(['老板娘', '老板娘'])
+})
+
 test('a recording that is never prepared holds up only its own saving, also at the next opening', async () => {
   const { cloud, open } = machine()
   cloud.jobs[id('b')] = 'running'

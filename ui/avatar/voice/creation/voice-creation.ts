@@ -10,6 +10,7 @@ import {
   parseDescription,
   parseRecording,
   recordingKey,
+  typedName,
   usualName,
 } from './state.ts'
 
@@ -103,8 +104,10 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
 
     show(mode: CreationState['mode']) {
       const state = form.read()
-      const needsName = mode === 'description' && !state.name
-      form.set({ mode, message: '', ...(needsName && { name: usualName(state) }) })
+      const { name, fileName } = state
+      const usual = () => (name === '' || name === fileName) && usualName(state)
+      const suggested = mode === 'recording' ? !typedName(state) && fileName : usual()
+      form.set({ mode, message: '', ...(suggested && { name: suggested }) })
     },
   }
 }
