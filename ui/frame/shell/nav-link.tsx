@@ -3,7 +3,8 @@ import { type ComponentProps, type ReactElement, type ReactNode, useEffect, useR
 import { isRailLabel } from '#common/navigation-labels.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
-const GAP = 8
+/** To where the business helper's view begins: nothing of the page's own tooltip shows beside that view. */
+const GAP = 12
 
 /** The business helper's native view covers the page's tooltips, so the main process draws them above it. */
 function reportTooltip(tooltip: { label: string; x: number; y: number } | null) {
