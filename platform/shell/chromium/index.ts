@@ -110,6 +110,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const dialogs = createDialogs({
     headless,
     scriptedUser,
+    name: () => about.name,
     own: plain
       ? {
           message: async (owner, asked) => boxes.message(inFront(owner)?.page ?? null, asked),

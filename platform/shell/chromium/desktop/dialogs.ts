@@ -19,6 +19,8 @@ type OwnDialogs = {
 export function createDialogs(options: {
   headless: boolean
   scriptedUser: ScriptedUser
+  /** The program's name: the title of boxes that have none of their own. */
+  name(): string
   /** Used where another program's dialog couldn't be kept above the browser's windows. */
   own: OwnDialogs | null
   /** The system's id of the dialog's parent window. */
@@ -49,7 +51,7 @@ export function createDialogs(options: {
       return headless ? null : system.save({ ...asked, window: windowOf(owner) })
     },
     async message(owner, asked) {
-      const { title = '', message, detail, buttons = ['好'], careful = false } = asked
+      const { title = options.name(), message, detail, buttons = ['好'], careful = false } = asked
       // Closing the box without an answer counts as the last button, which cancels.
       const last = buttons.length - 1
       const scripted = await scriptedUser.ask('message', { ...asked })
