@@ -86,6 +86,6 @@ test.each([
 test('the adviser is told in full where its principles lie', () => {
   const [persona] = advisorPlugins('linux')
   const { prefix } = (persona && 'config' in persona ? persona.config : {}) as { prefix: string }
-  const [, path = ''] = /先读 (\S+\.md)/.exec(prefix) ?? []
+  const [, path = ''] = /先读 (.+?\.md)/.exec(prefix) ?? []
   expect(readFileSync(path, 'utf8')).toContain('六条道理')
 })
