@@ -50,6 +50,27 @@ test('what stands in a field when the window closes is saved, and a user who sta
   expect(await page.getByLabel('关键词').inputValue()).toBe('退款！')
 })
 
+test('a press on the next text of a table reaches it, and the caret waits for a user who was in another window', async () => {
+  await press('编辑台词')
+  const line = page.getByLabel('台词', { exact: true })
+  await line.fill('第二炉')
+  await press('编辑旁白')
+  await page.getByLabel('旁白', { exact: true }).waitFor()
+  expect(await page.getByRole('button', { name: '编辑台词' }).innerText()).toBe('第二炉')
+
+  const next = page.getByLabel('旁白', { exact: true })
+  await next.press('ArrowLeft')
+  await next.evaluate(field => {
+    // As if another window had taken the focus.
+    Object.assign(document, { hasFocus: () => false })
+    field.blur()
+    Object.assign(document, { hasFocus: () => true })
+    field.focus()
+  })
+  await page.keyboard.type('新')
+  expect(await next.inputValue()).toBe('第一新炉')
+})
+
 test('Escape closes the dialog below the notices at once, and they stay with what they offer', async () => {
   await press('成果')
   await press('移出')

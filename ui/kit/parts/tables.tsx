@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { Button } from './buttons.tsx'
 import { classes } from './classes.ts'
+import { onLeave } from './fields/typed-values.tsx'
 
 /** A table of records; number columns carry the class `number`. */
 export const Table = ({ className, ...rest }: ComponentProps<'table'>) => (
@@ -138,6 +139,9 @@ type EditorProps = EditableScriptCellProps & {
   onEnd(focused: boolean): void
 }
 
+/** Puts the caret behind the text. */
+const writeOn = (area: HTMLTextAreaElement | null) => area?.setSelectionRange(area.value.length, area.value.length)
+
 function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorProps) {
   const [draft, setDraft] = useState(value)
   const [session] = useState(() => startCellSession({ numeric }))
@@ -161,8 +165,6 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
   }, [])
 
   const field = { 'aria-label': label, className: 'input', value: draft }
-  const writeOn = ({ target }: FocusEvent<HTMLTextAreaElement>) =>
-    target.setSelectionRange(target.value.length, target.value.length)
   const staysHere = { size: 'sm', onMouseDown: (event: { preventDefault(): void }) => event.preventDefault() } as const
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the focus leaving its controls
@@ -170,14 +172,16 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
       ref={editor}
       className="script-editor"
       // After `leaveField`, whose event isn't trusted, the focus is still here.
-      onBlur={(event: FocusEvent) => !event.currentTarget.contains(event.relatedTarget) && end(draft, !event.isTrusted)}
+      onBlur={(event: FocusEvent) =>
+        !event.currentTarget.contains(event.relatedTarget) && onLeave(() => end(draft, !event.isTrusted))(event)
+      }
     >
       {numeric ? (
         // biome-ignore lint/a11y/noAutofocus: the user just pressed the cell to type here
         <input {...field} type="number" step="any" autoFocus onChange={event => setDraft(event.target.value)} />
       ) : (
         // biome-ignore lint/a11y/noAutofocus: the user just pressed the cell to type here
-        <textarea {...field} rows={5} autoFocus onFocus={writeOn} onChange={event => setDraft(event.target.value)} />
+        <textarea {...field} rows={5} autoFocus ref={writeOn} onChange={event => setDraft(event.target.value)} />
       )}
       <div className="actions">
         <Button {...staysHere} variant="ghost" onClick={() => end(null)}>

@@ -57,9 +57,9 @@ function Keywords() {
   )
 }
 
-function Line() {
+function Line({ label }: { label: string }) {
   const [line, setLine] = useState('第一炉')
-  return <EditableScriptCell label="台词" value={line} onChange={setLine} />
+  return <EditableScriptCell label={label} value={line} onChange={setLine} />
 }
 
 /** A question that leads to a dialog, both opened by state. */
@@ -90,7 +90,8 @@ const root = document.getElementById('root')
 if (root)
   createRoot(root).render(
     <main className="stack">
-      <Line />
+      <Line label="台词" />
+      <Line label="旁白" />
       <Panel name="编辑" holdsWork />
       <Panel name="成稿" holdsWork unsaved={false} />
       <Panel name="说明">
