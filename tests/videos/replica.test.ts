@@ -25,6 +25,11 @@ hurriedJourney(
     await press(program, '获取视频')
     await said(program, '请粘贴一条有效的抖音或视频号作品链接')
     await link.fill(shared)
+    for (const keys of ['ControlOrMeta+a', 'ControlOrMeta+c']) await link.press(keys)
+    // The next link takes the place of the last one.
+    await link.fill(`https://${outsideHosts.douyinShort}/iRNBho6v/`)
+    for (const keys of ['End', 'ControlOrMeta+v']) await link.press(keys)
+    expect(await link.inputValue()).toBe(shared)
     cloud.order({ do: 'fail-job', kind: 'reference_video' })
     await press(program, '获取视频')
     await said(program, '暂时无法获取视频')

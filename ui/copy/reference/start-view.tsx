@@ -1,5 +1,6 @@
 import { ArrowRight, CircleCheck, History, Link2, Search, Sparkles } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
+import { pasteShareLink } from '#ui/creation/pieces/reference-video/share-link.ts'
 import { Button, Failure, intoView, onEnter, ProductLogo, Progress, StepFooter, Textarea } from '#ui/kit/parts/index.ts'
 import type { IndustryPreference } from '../library/queries.ts'
 import { IndustryRecommendations } from '../library/recommendations.tsx'
@@ -153,6 +154,7 @@ function SearchField({ screen, state, status, busy }: View) {
         onFocus={() => screen.set({ historyOpen: true, highlight: -1 })}
         onClick={() => screen.set({ historyOpen: true })}
         onBlur={() => screen.set({ historyOpen: false })}
+        onPaste={pasteShareLink}
         onChange={event => screen.set({ typed: event.target.value, historyOpen: true, highlight: -1 })}
         onKeyDown={press}
       />

@@ -21,7 +21,7 @@ import { useLatest } from '#ui/kit/use-latest.ts'
 import { creationApi } from '../../cloud/creation-api.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
 import { useWork } from '../../workspace/workflow.tsx'
-import { parseShareLink } from './share-link.ts'
+import { parseShareLink, pasteShareLink } from './share-link.ts'
 import { probeVideoPreview } from './video-files.ts'
 
 async function fetchVideo(link: string): Promise<ReferenceVideo> {
@@ -124,6 +124,7 @@ export function LinkDialog({ text, open, guide, error, write, start, setOpen, se
             aria-invalid={Boolean(error)}
             placeholder="粘贴作品分享链接或含链接的分享文案"
             value={text}
+            onPaste={pasteShareLink}
             onChange={event => write(event.target.value)}
           />
           {error && (
