@@ -89,20 +89,33 @@ test.each([
   expect(order((await ask('accept', { key })).blocks)).toBe(whole)
 })
 
-test('a cover belongs to no text: it stays while a corrected one leaves and comes back', async () => {
-  const host = fakeHost([written('新题', [paragraph('甲')]), described])
-  const { made, generate, edit, toEnd, ask, run } = await setUpTasks(host, { ...fakeMedia(), blocks: text })
-  const { key, replacedRevisionId: historyId } = await made()
-  const { key: coverKey } = await generate(cover)
-  await edit('改过的题')
-  expect(await toEnd(coverKey)).toMatchObject({ status: 'review' })
-  await ask('accept', { key: coverKey })
-  expect(await ask('restore', { historyId })).toMatchObject({ blocks: text, cover: { alt: '面包' } })
-  const { tasks } = await run<GrowthState<PublicTask>>('state')
-  expect(tasks.filter(({ withdrawn }) => withdrawn)).toMatchObject([{ key }])
-  const used = { title: '改过的题', blocks: [paragraph('甲')], cover: { alt: '面包' } }
-  expect(await ask('accept', { key })).toMatchObject(used)
-})
+test.each(['at once', 'from a store where it waits'])(
+  'a cover belongs to no text: it comes %s, and stays',
+  async way => {
+    const host = fakeHost([written('新题', [paragraph('甲')]), described])
+    const { made, generate, edit, toEnd, ask, run, article, store } = await setUpTasks(host, {
+      ...fakeMedia(),
+      blocks: text,
+    })
+    const { key, replacedRevisionId: historyId } = await made()
+    const { key: coverKey } = await generate(cover)
+    await edit('改过的题')
+    expect(await toEnd(coverKey)).toMatchObject({ status: 'succeeded' })
+    if (way !== 'at once') {
+      await store.update(({ articles: [open], tasks }) => {
+        delete open?.cover
+        Object.assign(tasks, { [coverKey]: { ...tasks[coverKey], status: 'review' } })
+      })
+      await ask('accept', { key: coverKey })
+    }
+    expect(await article()).toMatchObject({ title: '改过的题', cover: { alt: '面包' } })
+    expect(await ask('restore', { historyId })).toMatchObject({ blocks: text, cover: { alt: '面包' } })
+    const { tasks } = await run<GrowthState<PublicTask>>('state')
+    expect(tasks.filter(({ withdrawn }) => withdrawn)).toMatchObject([{ key }])
+    const used = { title: '改过的题', blocks: [paragraph('甲')], cover: { alt: '面包' } }
+    expect(await ask('accept', { key })).toMatchObject(used)
+  },
+)
 
 test('a picture outlives a lost poll; after long trouble a retry finds the order that was paid', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })

@@ -166,12 +166,13 @@ export function afterPicture(
   const moved = { ...task, mediaState: state, stages: mergeRows(task.stages, [row]) }
   if (!done) return moved
   const result = { ...task.result, image }
-  if (!article || !isUnchanged(article, task.input.baseRevisionId))
-    return recordConversation(article, ended(moved, 'review', { result, message: '文章已更新，图片已保留' }))
-  if (task.input.workflow === 'cover') {
+  // A cover replaces no text, so what was written meanwhile doesn't matter.
+  if (article && task.input.workflow === 'cover') {
     applyResult(article, task.key, { cover: image }, { keepHistory: false })
     return recordConversation(article, ended(moved, 'succeeded', { result }))
   }
+  if (!article || !isUnchanged(article, task.input.baseRevisionId))
+    return recordConversation(article, ended(moved, 'review', { result, message: '文章已更新，图片已保留' }))
   applyResult(article, task.key, { blocks: [...article.blocks, pictureBlock(image)] })
   const { title, blocks } = article
   return recordConversation(article, ended(moved, 'succeeded', { result: { ...result, title, blocks } }))
