@@ -154,3 +154,20 @@ journey('a copy that is being written when another user signs in waits for its o
   await expect.poll(() => editor(program).inputValue()).toContain('我们的可颂用最好的黄油')
   expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
 })
+
+journey('a copy that came while the user was elsewhere is the next step, before another one', async ({ program }) => {
+  const { page, cloud } = program
+  await openStep(program, '文案创作')
+  await page.getByRole('link', { name: '我有想法' }).click()
+  await page.getByLabel('写下你的想法，或粘贴文案').fill('今天有新口味')
+  const writing = cloud.order({ do: 'delay', path: '/v1/text/generate' })
+  await press(program, 'AI 加工')
+  await writing.met
+  await page.getByRole('link', { name: '选择创作方式' }).click()
+  writing.end()
+  await said(program, '文案已生成，可返回创作页查看结果')
+  await page.getByRole('link', { name: '我有想法' }).click()
+  await page.locator('.step-footer .button:not(.outline, .secondary)').click()
+  await expect.poll(() => editor(program).inputValue()).toContain('今天有新口味')
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
+})

@@ -115,6 +115,14 @@ function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing
   const { hook, expanded, useContext } = form
   const text = form[field]
   const lack = whatIsLacking(mode, text, hook)
+  const written = state.copyCreationResult?.mode === mode ? state.copyCreationResult : undefined
+  /** A copy that came while the user was elsewhere is the next step: another one would be paid for. */
+  const isUnread = written?.accepted === false
+  const view = written && (
+    <Button variant={isUnread ? 'default' : 'outline'} disabled={busy} onClick={writing.viewCopy}>
+      查看文案
+    </Button>
+  )
   const ways = open && (
     <PendingWays
       onLookUp={pending && (() => void writing.generate(pending.mode, pending.body))}
@@ -155,20 +163,22 @@ function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing
       <div className="writing-end">
         <BackToChooser />
         <StepFooter reason={lack}>
-          {state.copyCreationResult?.mode === mode && (
-            <Button variant="outline" disabled={busy} onClick={writing.viewCopy}>
-              查看文案
-            </Button>
-          )}
+          {!isUnread && view}
           {mode === 'idea' && (
             <Button variant="secondary" disabled={busy || lack !== ''} onClick={writing.dubDirectly}>
               直接配音
             </Button>
           )}
-          <Button busy={busy} disabled={!busy && lack !== ''} onClick={() => void writing.generate(mode)}>
+          <Button
+            variant={isUnread ? 'outline' : 'default'}
+            busy={busy}
+            disabled={!busy && lack !== ''}
+            onClick={() => void writing.generate(mode)}
+          >
             <Sparkles className="icon" />
             {busy ? working : action}
           </Button>
+          {isUnread && view}
         </StepFooter>
       </div>
     </WorkflowPage>
