@@ -3,6 +3,7 @@ import type { DraftField } from '../state/scenes.ts'
 import { draft, markInputsChanged, state } from '../state/state.ts'
 import { type Control, type Entries, render } from '../view/index.ts'
 import { clearError } from './controls.ts'
+import { markNextStep } from './form.ts'
 import { noteVisit } from './remake/form.ts'
 
 /** Fields that are shared by all product modes. */
@@ -21,6 +22,7 @@ function store(control: Control, name: string): void {
   if (draft()[name as DraftField] === control.value) return
   draft()[name as DraftField] = control.value
   markInputsChanged(state.route, shared.includes(name))
+  markNextStep()
 }
 
 export const setupEntries: Entries = {
@@ -38,6 +40,7 @@ export const setupEntries: Entries = {
       if (!screens) return
       screens[Number(index)] = control.value
       markInputsChanged(state.route, true)
+      markNextStep()
     },
   },
   angle: {

@@ -88,6 +88,21 @@ const activityWishes = () =>
         ${outputSettings()}`,
     )}`
 
+/** Whether the shown posters were ordered from this very form: they are the next step then, not another set. */
+function isOrdered(): boolean {
+  const { planDirty, freshPlan } = planState()
+  return current() !== undefined && !planDirty && !freshPlan
+}
+
+const buttonClass = (isNext: boolean) => (isNext ? 'button lg' : 'button lg outline')
+
+/** Marks the next step after typing. A redraw would replace the buttons, and the press that ends the typing miss them. */
+export function markNextStep(): void {
+  const isNext = { step: isOrdered(), generate: !isOrdered() }
+  for (const button of document.querySelectorAll<HTMLElement>('.generate .step-footer button'))
+    button.className = buttonClass(isNext[button.dataset.action as keyof typeof isNext])
+}
+
 /** The button that starts the generation, with the reason if it is disabled. */
 function generateRow(): Markup {
   const { error, errorField, preparing, confirming, planUnknown } = planState()
@@ -100,8 +115,8 @@ function generateRow(): Markup {
     ${state.serviceError && failure(state.serviceError, html`<button type="button" class="button outline sm" data-action="refresh-service">重新连接</button>`)}
     <div class="step-footer">
       ${reason && html`<span class="reason">${reason}</span>`}
-      ${result && html`<button type="button" class="button outline lg" data-action="step" data-step="2">查看生成结果</button>`}
-      <button type="button" class="button lg" data-action="generate" ${isDisabled && html`disabled`} ${preparing && html`aria-busy="true"`}>${
+      ${result && html`<button type="button" class="${buttonClass(isOrdered())}" data-action="step" data-step="2">查看生成结果</button>`}
+      <button type="button" class="${buttonClass(!isOrdered())}" data-action="generate" ${isDisabled && html`disabled`} ${preparing && html`aria-busy="true"`}>${
         preparing ? html`<span class="spinner"></span>正在生成…` : generateLabel(state.route, state.mode, draft())
       }</button>
     </div>
