@@ -53,11 +53,16 @@ function start(shown: string) {
       },
     },
   })
+  const restore = async (id: string) => {
+    view = id
+    opening.changed()
+    await Promise.resolve()
+  }
   const openIn = async (mode: OpenRequest['mode'], more: Partial<OpenRequest> = {}) => {
     opening.open({ mode, deliveryId: crypto.randomUUID(), ...more })
     await Promise.resolve()
   }
-  return { opening, opened, drafts, kinds, removed, answering, openIn }
+  return { opening, opened, drafts, kinds, removed, answering, openIn, restore }
 }
 
 test('helper and mentor each come back with the conversation that was open last', async () => {
@@ -70,11 +75,19 @@ test('helper and mentor each come back with the conversation that was open last'
   await openIn('mentor', { sessionId: one })
   expect(opened).toEqual([one, one, two, 'helper', two])
   expect(opening.presetOfNew()).toBe(MENTOR_PRESET)
+})
 
-  const blank = start('')
-  await blank.openIn('mentor', { sessionId: one })
-  await blank.openIn('helper')
-  expect(blank.opened).toEqual([one, 'default'])
+test.each<[restored: string, mode: OpenRequest['mode'], shown: string]>([
+  [one, 'helper', 'default'],
+  ['helper', 'helper', 'helper'],
+  [one, 'mentor', one],
+  ['helper', 'mentor', two],
+])('after a start with the conversation %s, the %s opens %s', async (restored, mode, shown) => {
+  const { opened, openIn, restore } = start('')
+  await openIn(mode, mode === 'mentor' ? { sessionId: two } : {})
+  expect(opened).toEqual([])
+  await restore(restored)
+  expect(opened).toEqual([shown])
 })
 
 test('a conversation that was removed, or belongs to the other one now, is not the last any more', async () => {

@@ -20,7 +20,10 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   const last = { helper: '', mentor: '' }
   const drafts = new Map<string, string>()
   const delivered = new Set<string>()
-  let presented: OpenRequest['mode'] = 'helper'
+  /** Null until the page has restored its last conversation. */
+  let presented: OpenRequest['mode'] | null = null
+  /** Requests that have come before. */
+  const early: OpenRequest[] = []
   let target: { sessionId: string } | 'new' | null = null
   let queued = false
   let ended = false
@@ -74,6 +77,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   }
 
   function changed() {
+    if (inView()) for (const request of early.splice(0)) open(request)
     reconcile()
     deliver()
   }
@@ -82,7 +86,9 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     const { mode, sessionId, prompt, deliveryId, forceSession } = request
     if (mode === 'mentor' && !isId(sessionId)) return
     const [current = '', row] = inView() ?? []
+    if (!row && !presented) return void early.push(request)
     if (row) last[kindOf(row)] = current
+    presented ??= row ? kindOf(row) : null
     if (mode === 'mentor' && isId(sessionId)) {
       if (prompt && !delivered.has(deliveryId)) drafts.set(sessionId, prompt)
       delivered.add(deliveryId)
