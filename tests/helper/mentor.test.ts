@@ -27,6 +27,7 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   // The business helper opens its own conversation, and the mentor's is kept.
   await page.getByRole('link', { name: '生意帮手' }).click()
   await mentor.getByText('让我帮你打理生意').waitFor()
+  await mentor.getByLabel('消息').fill('端午礼盒怎么定价')
   await page.evaluate(() => location.assign('#/mentor'))
   await card.waitFor()
 
@@ -36,4 +37,11 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   await page.evaluate(([key = '', value = '']) => sessionStorage.setItem(key, value), handOff)
   await page.getByRole('link', { name: 'Kessa老师' }).click()
   await expect.poll(draft).toBe('怎么起步？')
+
+  // What was typed for the helper isn't offered to her.
+  await button('新对话').first().click()
+  await mentor.getByRole('button', { name: /Kessa老师/, pressed: true }).waitFor()
+  expect(await draft()).toBe('')
+  await page.getByRole('link', { name: '生意帮手' }).click()
+  await expect.poll(draft).toBe('端午礼盒怎么定价')
 })

@@ -1,8 +1,9 @@
+import { MENTOR_PRESET } from '#common/agent/names.ts'
 import type { PresetInfo, SessionRow, SocketItem } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { PageServices, WorkspacesState } from '../contract.ts'
+import type { DesktopGlobals, PageServices, WorkspacesState } from '../contract.ts'
 import type { Drafts } from '../services/drafts.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { createSocket } from '../wire/socket.ts'
@@ -126,11 +127,21 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
 
   const defaultWorkspace = () => store.read().workspaces[0]?.workspaceId
 
+  /**
+   * Whether a blank conversation may be used again: its draft was typed for the helper or for the mentor. The phone has
+   * no other way back to a blank one, so there it may always.
+   */
+  const suits = ({ projections }: SessionRow, agentPreset: string | undefined) =>
+    !(globalThis as DesktopGlobals).morviaConversation ||
+    (projections.values.agentPreset === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET)
+
   /** Starts a conversation. Reuses a blank one, including the draft in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     const choice = ++choices
     const { rows, activeId } = store.read()
-    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && isOwnConversation(row.sessionId))
+    const blanks = Object.values(rows).filter(
+      row => row.blank && !row.archived && isOwnConversation(row.sessionId) && suits(row, agentPreset),
+    )
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()
