@@ -258,7 +258,7 @@ test('settings that are set again find the video that was paid for them', async 
   expect([0.5, 0.6, 0.7].map(found)).toEqual([idOf('a1'), idOf('a2'), undefined])
 })
 
-test('a result that comes for changed settings is kept, and not published', async () => {
+test('a result that comes for changed settings is kept and told, and not published', async () => {
   const state = bench()
   state.jobStatus = 'running'
   await state.job.submit()
@@ -266,7 +266,8 @@ test('a result that comes for changed settings is kept, and not published', asyn
   state.jobStatus = 'succeeded'
   await vi.advanceTimersByTimeAsync(2000)
   expect(state.draft.read().output).toMatchObject({ assetId: idOf('f1') })
-  expect([state.workflow.artifacts.video, state.said, state.following]).toEqual([undefined, [], false])
+  expect([state.workflow.artifacts.video, state.following]).toEqual([undefined, false])
+  expect(state.said).toEqual(['走心视频已生成，可在我的作品中下载'])
 })
 
 test('a title that was written since the press is published with the video, and an earlier one isn’t', async () => {

@@ -141,7 +141,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       const video = { ...artifactFromMedia('video', media, job.snapshot), createdAt: timeText(now() / 1000) }
       updateWorkflow(state => withHeartfeltVideo(state, video, latest.text))
       sayDone('走心视频已生成，可直接下载')
-    }
+    } else sayDone('走心视频已生成，可在我的作品中下载')
     // Only refreshes the project's outputs; the next start does so, too.
     workspace.refresh().catch(() => {})
   }
