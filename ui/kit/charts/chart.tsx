@@ -60,15 +60,24 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
   const canvas = useRef<HTMLCanvasElement>(null)
   const content = JSON.stringify([kind, names, series, colors, unit, near])
 
+  useEffect(() => {
+    const place = canvas.current
+    return () => void (place && ChartJs.getChart(place)?.destroy())
+  }, [])
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: `content` contains everything that is drawn
   useEffect(() => {
-    if (!canvas.current) return
-    const style = getComputedStyle(canvas.current)
-    const color = (token: string) => style.getPropertyValue(token).trim()
-    ChartJs.defaults.font.family = style.fontFamily
-    const make = kind === 'ring' ? ring : axes
-    const chart = new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit, near }, color))
-    return () => chart.destroy()
+    // Drawing takes long on an old computer. In a task of its own it doesn't hold up the screen, nor the next chart.
+    const drawing = setTimeout(() => {
+      if (!canvas.current) return
+      const style = getComputedStyle(canvas.current)
+      const color = (token: string) => style.getPropertyValue(token).trim()
+      ChartJs.defaults.font.family = style.fontFamily
+      const make = kind === 'ring' ? ring : axes
+      ChartJs.getChart(canvas.current)?.destroy()
+      new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit, near }, color))
+    })
+    return () => clearTimeout(drawing)
   }, [content])
 
   return (
