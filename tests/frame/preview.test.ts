@@ -19,6 +19,16 @@ browserJourney('an ordinary browser opens the interface and says what needs the 
     await page.locator('.side .row', { hasText: name }).first().click()
   }
 
+  for (const [path, sentence] of [
+    ['heartfelt', '请使用已登录的Morvia桌面客户端连接云端'],
+    ['heartfelt-make', '请先在前一步骤选择确认文案。'],
+    ['business-helper', '请在Morvia桌面客户端使用生意帮手'],
+    ['mentor', '请使用支持完整导师工作区的桌面客户端'],
+  ] as const) {
+    await page.goto(`${address}index.html#/${path}`)
+    await page.getByText(sentence).waitFor()
+  }
+  await page.goto(`${address}index.html#/`)
   for (const [entry, sentence] of [
     ['检查更新', '请在桌面客户端检查更新'],
     ['我的资料', '请登录后管理上下文。'],

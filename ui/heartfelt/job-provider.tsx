@@ -38,11 +38,11 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const { store, operations } = useWorkspaceStore()
   const { update } = useWorkflowStore().operations
   const { isStill } = useAccountWork(draft.projectId)
-  const { hasEnded } = useSession()
+  const { user, hasEnded } = useSession()
   const router = useRouter()
   const [job] = useState(
     () =>
-      store.read().active?.mode === 'heartfelt' &&
+      (!user || store.read().active?.mode === 'heartfelt') &&
       createHeartfeltJob({
         draft,
         workspace: operations,

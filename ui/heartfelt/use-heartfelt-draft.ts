@@ -23,8 +23,8 @@ export function useHeldHeartfeltDraft(): HeartfeltDraft {
     const read = () => {
       const { active } = store.read()
       const mine = active?.id === projectId ? active : first
-      if (!mine) throw new Error('请登录并选择创作项目')
-      return heartfeltDraftOf(mine)
+      // An ordinary browser has no projects.
+      return heartfeltDraftOf(mine ?? { draft: {} })
     }
     return {
       projectId,

@@ -27,7 +27,8 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` opens the view again
   useEffect(() => {
     const element = place.current
-    if (!element || !owner) return
+    // An ordinary browser has no user. The view says there what it needs.
+    if (!element || (!owner && isDesktopShell())) return
     return keepShown({ element, mode, owner, setFailure, setReady, setCovered })
   }, [owner, attempt, mode])
 
@@ -68,14 +69,14 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
 function keepShown(options: {
   element: HTMLElement
   mode: Mode
-  owner: string
+  owner: string | undefined
   setFailure(text: string): void
   setReady(ready: boolean): void
   setCovered(covered: boolean): void
 }): () => void {
   const { element, mode, owner, setFailure, setReady, setCovered } = options
   const bridge = getDesktopBridge()
-  let handOff = mode === 'mentor' ? readHandOff(owner) : null
+  let handOff = mode === 'mentor' && owner ? readHandOff(owner) : null
   let alive = true
   let showing = false
   let shown = false
@@ -109,7 +110,7 @@ function keepShown(options: {
       if (!alive) return
       shown = answer?.state === 'ready'
       if (shown) opening = false
-      if (shown && handOff) {
+      if (shown && owner && handOff) {
         forgetHandOff(owner)
         handOff = null
       }
