@@ -76,14 +76,14 @@ export function CalendarView() {
 }
 
 function Actions({ onAdd }: { onAdd(): void }) {
-  const { set } = useCompanionPage()
+  const { set, planner } = useCompanionPage()
   return (
     <>
       <Button variant="outline" size="sm" onClick={onAdd}>
         <Plus className="icon" />
         手动添加
       </Button>
-      <Button size="sm" onClick={() => set({ planning: true, error: '' })}>
+      <Button size="sm" onClick={planner.open}>
         <Sparkles className="icon" />
         AI 选题
       </Button>

@@ -14,7 +14,7 @@ import { whenState } from '#ui/kit/store.ts'
 import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from './diagnosis.ts'
-import { createPlanner, type PlannerNeeds } from './planner.ts'
+import { createPlanner, newestList, type PlannerNeeds } from './planner.ts'
 import { alsoShown, type CompanionPlace } from './state.ts'
 import type { TopicBrief } from './topic-brief.ts'
 
@@ -75,12 +75,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     set({ loading: true, error: '' })
     try {
       const companion = take(await operation('read'))
-      const batch = companion.batches.at(-1)
-      set({
-        unread: false,
-        pending: companion.pending ?? null,
-        ...(batch && { candidates: batch.topics, batchId: batch.id }),
-      })
+      set({ unread: false, pending: companion.pending ?? null, ...newestList(companion) })
       planner.resume()
     } catch (error) {
       if (core.isShown()) fail(error)

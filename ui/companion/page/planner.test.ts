@@ -170,6 +170,18 @@ test('ten more topics leave a list alone that is being chosen from, and a notice
   expect(state().batchId).toBe(asked[3]?.requestId)
 })
 
+test('a look at the advice of a diagnosis leaves the ten topics in the planner', async () => {
+  const diagnosis = { id: 'd', works: [], insights: [{ direction: '讲价格' }] } as unknown as DiagnosisSnapshot
+  const { page, state } = await planning([answerTo], { diagnoses: [diagnosis] })
+  await page.planner.generate()
+  const { candidates, batchId } = state()
+  await page.arrive({ view: 'calendar', diagnosis: 'd' })
+  expect(state()).toMatchObject({ planning: true, direction: '讲价格', candidates: [] })
+  page.changeView()
+  page.planner.open()
+  expect(state()).toMatchObject({ planning: true, candidates, batchId })
+})
+
 test('topics that were thought of for one account never reach another', async () => {
   const { page, account, calls } = await planning([
     request => {

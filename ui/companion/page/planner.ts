@@ -108,6 +108,12 @@ export async function saveTopicBatch(
   throw failure
 }
 
+/** The newest ten topics as the planner's list. */
+export function newestList({ batches }: CompanionState): Partial<CompanionPageState> {
+  const batch = batches.at(-1)
+  return batch ? { candidates: batch.topics, batchId: batch.id } : {}
+}
+
 export type PlannerNeeds = {
   core: CompanionCore
   mentor: TopicMentor
@@ -192,6 +198,12 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
     }, 'thinking')
 
   return {
+    /** Opens the planner. Its list is empty after a look at a diagnosis' advice. */
+    open() {
+      const { candidates, companion } = store.read()
+      set({ planning: true, error: '', ...(candidates.length === 0 && newestList(companion)) })
+    },
+
     setDirection(change: Partial<TopicDirection>) {
       set(change)
       const { direction, routeDiagnosis } = store.read()
