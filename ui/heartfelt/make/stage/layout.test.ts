@@ -19,7 +19,14 @@ test('a look at "自定义" leaves the paid video as it was, also one whose line
   expect(heartfeltFingerprint(atPosition(looked, 'top', wide))).toBe(heartfeltFingerprint(draft))
 })
 
-test('subtitles follow the pointer and the keys, and only a dragged place is remembered as the user’s own', () => {
+test('"自定义" brings back the place that was left, also one set with the keys', () => {
+  const dragged = { ...draft, ...placedAt({ scale: 1.2, x: 0.4, y: 0.6 }, 'poster', undefined) }
+  const moved = { ...dragged, ...placedAt({ scale: 1.2, x: 0.41, y: 0.6 }, 'poster', undefined) }
+  for (const looked of [atPosition(moved, 'top', undefined), moved])
+    expect(heartfeltFingerprint(atPosition(looked, 'custom', undefined))).toBe(heartfeltFingerprint(moved))
+})
+
+test('subtitles follow the pointer and the keys', () => {
   const from = { scale: 1, x: 0.5, y: 0.5 }
   const stage = { left: 100, top: 100, width: 200, height: 400 }
   const move = followPointer('move', { x: 0, y: 0 }, from, stage)
@@ -32,6 +39,5 @@ test('subtitles follow the pointer and the keys, and only a dragged place is rem
   expect(followKey('move', { key: 'ArrowLeft', shiftKey: true }, from)?.x).toBeCloseTo(0.498)
   expect(followKey('resize', { key: '+', shiftKey: true }, from)?.scale).toBeCloseTo(1.05)
   expect(followKey('resize', { key: 'Tab', shiftKey: false }, from)).toBeUndefined()
-  expect(placedAt(from, 'poster', undefined, false)).toEqual({ ...from, position: 'custom' })
-  expect(placedAt(from, 'poster', undefined, true).custom).toEqual(from)
+  expect(placedAt(from, 'poster', undefined)).toEqual({ ...from, position: 'custom' })
 })

@@ -35,16 +35,17 @@ export function heartfeltCaptionLayout(
   }
 }
 
-/** The draft with another position. "自定义" begins where the user last had the subtitles, or else where they are. */
+/** The draft with another position. "自定义" begins where the subtitles last stood under it, or else where they are. */
 export function atPosition(
   draft: HeartfeltOptions,
   position: HeartfeltPosition,
   preview: HeartfeltPreview | undefined,
 ): HeartfeltOptions {
-  if (position !== 'custom') return { ...draft, position }
+  const custom = draft.position === 'custom' ? { x: draft.x, y: draft.y, scale: draft.scale } : draft.custom
+  if (position !== 'custom') return { ...draft, position, custom }
   // The scale stays as wanted: the position left belongs to a video that may have been made with it.
   const { x, y } = heartfeltCaptionLayout(draft, preview)
-  return { ...draft, position, ...(draft.custom ?? { x, y }) }
+  return { ...draft, position, ...(custom ?? { x, y }) }
 }
 
 const heartfeltScale = (scale: number) => between(scale, SMALLEST, LARGEST)
@@ -119,15 +120,11 @@ export function followKey(
   return way && { ...from, x: from.x + way[0] * step, y: from.y + way[1] * step }
 }
 
-type Placement = Pick<HeartfeltOptions, 'position' | 'x' | 'y' | 'scale' | 'custom'>
-
-/** The draft's fields for a new layout, clamped to the frame. `kept`: "自定义" comes back to it. */
+/** The draft's fields for a new layout, clamped to the frame. */
 export function placedAt(
   wanted: HeartfeltCaptionLayout,
   style: string,
   preview: HeartfeltPreview | undefined,
-  kept: boolean,
-): Placement {
-  const layout = heartfeltCaptionLayout({ ...wanted, style, position: 'custom' }, preview)
-  return { ...layout, position: 'custom', ...(kept && { custom: layout }) }
+): Pick<HeartfeltOptions, 'position' | 'x' | 'y' | 'scale'> {
+  return { ...heartfeltCaptionLayout({ ...wanted, style, position: 'custom' }, preview), position: 'custom' }
 }

@@ -194,7 +194,7 @@ function Caption({ make, showsFinished }: Props) {
   if (!page) return null
   const { scale, x, y } = dragged ?? heartfeltCaptionLayout(draft, preview)
 
-  const place = (layout: HeartfeltCaptionLayout, kept: boolean) => placedAt(layout, read().style, preview, kept)
+  const place = (layout: HeartfeltCaptionLayout) => placedAt(layout, read().style, preview)
 
   const startDrag = (grip: Grip) => (event: PointerEvent<HTMLElement>) => {
     const stage = event.currentTarget.closest('.heartfelt-stage')?.getBoundingClientRect()
@@ -208,7 +208,7 @@ function Caption({ make, showsFinished }: Props) {
       heartfeltCaptionLayout(read(), preview),
       stage,
     )
-    const saver = createLateSaver(layout => save(place(layout, true)))
+    const saver = createLateSaver(layout => save(place(layout)))
     drag.current = {
       at(point) {
         const layout = follow(point)
@@ -221,7 +221,7 @@ function Caption({ make, showsFinished }: Props) {
   const move = ({ clientX, clientY }: PointerEvent) => {
     const layout = drag.current?.at({ x: clientX, y: clientY })
     // Otherwise the subtitles would lag a frame behind the pointer.
-    if (layout) flushSync(() => setDragged(place(layout, true)))
+    if (layout) flushSync(() => setDragged(place(layout)))
   }
   const release = () => {
     drag.current?.end()
@@ -232,7 +232,7 @@ function Caption({ make, showsFinished }: Props) {
     const layout = busy ? undefined : followKey(grip, event, heartfeltCaptionLayout(read(), preview))
     if (!layout) return
     event.preventDefault()
-    change(place(layout, grip === 'resize'))
+    change(place(layout))
   }
   const handlers = (grip: Grip) => ({
     onPointerDown: startDrag(grip),
