@@ -33,6 +33,9 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   const away = cloud.order({ do: 'answer', when: 'before', status: 503, times: 'all', path: `${API}/capabilities` })
   await page.getByText('客服工作台暂时无法连接').waitFor()
   expect(await phrase.isVisible()).toBe(false)
+  // Another screen asks first, also now.
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
   away.end()
   await press(program, '重试')
   await phrase.waitFor()

@@ -1,6 +1,6 @@
 import './shell.css'
 import { ChevronsUpDown } from 'lucide-react'
-import { type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import type { ConsoleBootstrap, Workspace } from '#common/console/access.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
@@ -58,13 +58,8 @@ function CustomerConsole({ others }: { others: OtherPages }) {
   const userId = user?.id ?? ''
   const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
   // After a failed access check the workbench is hidden, not unmounted: unsaved work is lost only if the cloud denies
-  // access.
+  // access. Dialogs and menus are rendered outside it and stay: one may ask about that work.
   const isHeld = bootstrap !== undefined && !isOpen
-  // The workbench's dialogs are rendered outside it, and are hidden by this attribute.
-  useEffect(() => {
-    document.documentElement.toggleAttribute('data-console-held', isHeld)
-    return () => document.documentElement.removeAttribute('data-console-held')
-  }, [isHeld])
 
   if (!userId || access === 'intro_only') {
     return (
