@@ -34,6 +34,10 @@ journey('a smart card is saved though its answer is lost, and never over a colle
   await button(program, '保存').waitFor()
   expect(await name.inputValue()).toBe('小满的名片')
   expect(await page.getByText('卡片已保存', { exact: true }).count()).toBeLessThan(2)
+  // Escape asks first, "取消" doesn't.
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
+  expect(await name.inputValue()).toBe('小满的名片')
   await press(program, '取消')
   await button(program, '阿南的名片').waitFor()
 })

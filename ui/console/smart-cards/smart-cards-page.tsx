@@ -61,9 +61,7 @@ export function SmartCardsPage() {
     setEditing(null)
   }
   function cancel() {
-    if (writes.busy) return
-    // The guard asks only if a save has an unclear outcome.
-    if (writes.unclear) navigate(() => {})
+    if (writes.unclear) navigate(close)
     else close()
   }
   const accountOf = ({ data }: SmartCard) =>
@@ -150,7 +148,7 @@ export function SmartCardsPage() {
       <RecordTable label="智能卡片" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />
       <ListFoot {...list} />
 
-      <SideSheet open={editing !== null} onOpenChange={next => !next && cancel()}>
+      <SideSheet open={editing !== null} onOpenChange={next => !next && !writes.busy && navigate(close)}>
         <SideSheetContent className="card-editor" closeDisabled={writes.busy} holdsWork={false}>
           {shown && (
             <CardForm
