@@ -2,7 +2,7 @@ import './wizard.css'
 import { UserRound } from 'lucide-react'
 import { createElement, type MouseEvent, useRef, useState } from 'react'
 import { type AiStaff, defaultStaffData, type StaffData } from '#common/staff/records.ts'
-import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
@@ -38,6 +38,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const [data, setData] = useState(defaultStaffData)
   const [created, setCreated] = useState<AiStaff | null>(null)
   const { creating, unclear, create } = useStaffCreation()
+  const { navigate } = useEditorGuard()
   const shown = useShown()
   const pressedAt = useRef(step)
 
@@ -127,7 +128,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     <section className="staff-wizard" aria-label="创建 AI 员工" onClickCapture={dropSecondPress}>
       <header>
         <nav aria-label="位置">
-          <Button variant="link" disabled={creating} onClick={onClose}>
+          <Button variant="link" disabled={creating} onClick={() => navigate(onClose)}>
             AI员工
           </Button>
           <span className="quiet"> / 创建</span>
