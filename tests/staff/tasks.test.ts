@@ -46,6 +46,8 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await feature.fill('一张蛋糕的照片')
   await press(program, '所有图片')
   await press(program, '描述图片特征')
+  await press(program, '查看额度')
+  await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
   expect(await feature.innerText()).toBe('一张蛋糕的照片')
   await trigger.selectOption('intent')
   await scene.selectOption('自定义')

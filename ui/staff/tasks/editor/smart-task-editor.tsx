@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
-import { UnsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
+import { UnsavedFile, unsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -95,34 +96,39 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
     setFailure('')
   }
 
-  async function save() {
-    if (locked) return
+  /** Resolves to true, or to null after showing in the form why it isn't saved. */
+  async function save(): Promise<true | null> {
+    if (saving) return null
     let whole: TaskForm
     try {
       whole = withWord(form)
     } catch (error) {
-      return setFailure(cleanBridgeError(error, '添加失败'))
+      setFailure(cleanBridgeError(error, '添加失败'))
+      return null
     }
-    const fault = faultOf(whole)
+    const fault = imageBusy ? unsavedFile.picture : faultOf(whole)
     setFailure(fault)
-    if (fault) return
+    if (fault) return null
     const scope = workspaceScopeKey()
     setSaving(true)
     try {
       const data = taskDataFrom(whole, record?.data ?? {}, staffId !== undefined)
       const saved = await saveOnce('smart_task', form.name, data, record)
-      if (scope !== workspaceScopeKey()) return
+      if (scope !== workspaceScopeKey()) return null
       onClose()
       onSaved(saved)
+      return true
     } catch (error) {
       setFailure(cleanBridgeError(error, '保存失败'))
       offerWritten(error, whole, record)
       // Reloads the list, so that reopening the task shows the newest version.
       void refreshOf('smart-tasks')
+      return null
     } finally {
       setSaving(false)
     }
   }
+  useGuardedEditor({ dirty: open && (isTyped || imageBusy), locked: saving, save, discard: onClose })
   const parts = { form, change, locked, channels }
   return (
     <SideSheet open={open} onOpenChange={next => !next && !locked && onClose()}>
