@@ -7,6 +7,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogFooter, Field, Input, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { MaterialImageField } from '../shared/files/material-image-field.tsx'
+import { UnsavedFile } from '../shared/files/unsaved-file.tsx'
 import { customerRequest, isUnclear, newRequestKey } from '../shared/requests/request.ts'
 import { isPictureSize } from '../shared/rich-text.ts'
 import { dataUrlOf, readAsset } from './pictures.ts'
@@ -37,6 +38,8 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
   const [reading, setReading] = useState(false)
   const [saving, setSaving] = useState(false)
   const [unconfirmed, setUnconfirmed] = useState(false)
+  /** A picture is chosen but not uploaded. */
+  const [picked, setPicked] = useState(false)
   const order = useRef<{ url: string; key: string } | null>(null)
   const preview = useRef('')
   const shown = useShown()
@@ -70,7 +73,8 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
 
   const isSized = [width, height].every(size => size === '' || isPictureSize(size))
   const frozen = saving || unconfirmed
-  const canSave = !disabled && !frozen && !reading && isSized && (id !== '' || address.startsWith('https://'))
+  const canSave =
+    !disabled && !frozen && !picked && !reading && isSized && (id !== '' || address.startsWith('https://'))
 
   async function work(run: () => Promise<void>) {
     setSaving(true)
@@ -140,7 +144,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
     <>
       <Tabs className="rich-image stack" value={tab} onValueChange={next => setTab(next as typeof tab)}>
         <TabList aria-label="图片">
-          <Tab value="general" disabled={saving}>
+          <Tab value="general" disabled={saving || picked}>
             一般
           </Tab>
           <Tab value="upload" disabled={saving}>
@@ -190,7 +194,10 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
             scope={scope}
             disabled={disabled || frozen}
             uploadLabel="浏览图片"
-            onBusy={onBusy}
+            onBusy={busy => {
+              setPicked(busy)
+              onBusy(busy)
+            }}
             onChange={next => {
               setWidth('')
               setHeight('')
@@ -210,7 +217,8 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
         </p>
       )}
       <DialogFooter>
-        <Button variant="outline" disabled={saving} onClick={onCancel}>
+        {picked && <UnsavedFile />}
+        <Button variant="outline" disabled={saving || picked} onClick={onCancel}>
           取消
         </Button>
         <Button disabled={!canSave} onClick={save}>

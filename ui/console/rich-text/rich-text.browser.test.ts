@@ -264,6 +264,15 @@ test('a picture is imported once, stands where it belongs and keeps its descript
   await surface().locator('img').click()
   await press('插入/编辑图片')
   const dialog = page.getByRole('dialog', { name: '插入/编辑图片' })
+  // Saving doesn't drop a picture that is only picked.
+  await dialog.getByRole('tab', { name: '上传' }).click()
+  const picked = { name: '价目.png', mimeType: 'image/png', buffer: Buffer.from('new prices') }
+  await dialog.locator('input[type=file]').setInputFiles(picked)
+  await dialog.getByText('图片还没有保存').waitFor()
+  expect(await dialog.getByRole('button', { name: '保存', exact: true }).isDisabled()).toBe(true)
+  expect(await dialog.getByRole('tab', { name: '一般' }).isDisabled()).toBe(true)
+  await dialog.getByRole('button', { name: '取消' }).first().click()
+  await dialog.getByRole('tab', { name: '一般' }).click()
   await dialog.getByLabel('宽度').fill('200')
   expect(await dialog.getByLabel('高度').inputValue()).toBe('150')
   await dialog.getByLabel('宽度').fill('0120')
