@@ -260,7 +260,10 @@ export type PublicTask = {
   baseRevisionId: string | null
   /** The revision whose text the result has replaced, unless that was empty. */
   replacedRevisionId?: string
-  /** An earlier text was brought back over the result, which can be used again. */
+  /**
+   * The result can be used though it isn't in the article: an earlier text was brought back, or the task was stopped or
+   * has failed after it was written.
+   */
   withdrawn?: true
   createdAt: number
 }

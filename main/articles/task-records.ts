@@ -79,7 +79,10 @@ export type TaskRecord = {
   mediaKey?: string
   /** The revision whose text the result has replaced; "" if there was none, and missing for a result without text. */
   replacedRevisionId?: string
-  /** The result has left the article, as a text without it was brought back. */
+  /**
+   * The result isn't in the article and can be used: a text without it was brought back, or the task ended before its
+   * last stage.
+   */
   withdrawn?: true
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string

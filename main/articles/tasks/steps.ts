@@ -7,6 +7,7 @@ import type { GrowthMedia, MediaState, MediaStep } from '../media/index.ts'
 import type { Capture } from '../outside/capture.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
 import { ended, failedBy, isActive, type StagedTask, type StoredTask, type TaskRecord } from '../task-records.ts'
+import { recordConversation } from './article.ts'
 import {
   afterItem,
   afterPicture,
@@ -21,6 +22,7 @@ import {
 } from './pictures.ts'
 import { publicTask } from './public-task.ts'
 import type { Work } from './schedule.ts'
+import { writtenText } from './stages/answers.ts'
 import { finish } from './stages/finish.ts'
 import { afterReceipt, afterSending, unanswered } from './stages/receipts.ts'
 import { stageRequest } from './stages/request.ts'
@@ -42,6 +44,13 @@ export function taskOf({ tasks }: GrowthStoreData, key: string): StoredTask {
 const isStaged = (task: StoredTask): task is StagedTask =>
   task.phase !== 'media' && task.context !== undefined && task.method !== undefined && task.imageRefs !== undefined
 
+/** Keeps what was written before a task was stopped or has failed, for "使用生成结果". */
+function withWritten(task: TaskRecord, before: StoredTask, article: StoredArticle | undefined): TaskRecord {
+  const isUnfinished = task.status === 'cancelled' || task.status === 'failed'
+  const result = isUnfinished && isStaged(before) && writtenText(before)
+  return result ? recordConversation(article, { ...task, result, withdrawn: true }) : task
+}
+
 type Change = (task: StoredTask, article: StoredArticle | undefined) => TaskRecord
 
 /** Changes a task that is still active, together with its article. */
@@ -50,7 +59,7 @@ const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
     const current = taskOf(data, key)
     if (!isActive(current)) return publicTask(current)
     const article = data.articles.find(({ articleId, deletedAt }) => articleId === current.articleId && !deletedAt)
-    const changed = next(current, article)
+    const changed = withWritten(next(current, article), current, article)
     data.tasks[key] = changed
     return publicTask(changed)
   })

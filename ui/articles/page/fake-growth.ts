@@ -123,7 +123,7 @@ export function createFakeGrowth() {
     tasks.set(task.key, { ...task, ...change })
     const article = articleOf(task.articleId)
     const message = { role: 'user', content: instructions.get(task.key) ?? '' } as const
-    if (change.status === 'succeeded' || change.status === 'review')
+    if (change.status === 'succeeded' || change.status === 'review' || change.withdrawn)
       put({ ...article, messages: [...article.messages, message] })
   }
 

@@ -227,10 +227,11 @@ test('every result that waits can still be taken after later generations', async
     saving.editArticle({ title: '我的', blocks: text('我自己的') })
   })
   await write('待确认的', result => fake.advance({ status: 'review', message: '请对比', result }))
-  expect(article()?.messages.map(({ content }) => content)).toEqual(['搁下的', '待确认的'])
+  await write('停下的', result => fake.advance({ status: 'cancelled', withdrawn: true, result }))
+  expect(article()?.messages.map(({ content }) => content)).toEqual(['搁下的', '待确认的', '停下的'])
   await write('没写成的', () => fake.advance({ status: 'failed', message: '没写成' }))
 
-  expect([0, 1, 2].map(at => isWaiting(shownTask(page, at)))).toEqual([true, true, false])
+  expect([0, 1, 2, 3].map(at => isWaiting(shownTask(page, at)))).toEqual([true, true, true, false])
   for (const at of [1, 0]) {
     await generation.accept(shownTask(page, at))
     expect(article()?.title).toBe(['搁下的', '待确认的'][at])

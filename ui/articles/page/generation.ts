@@ -6,7 +6,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
 import { buildGrowthTask, isCompletedRequest, topicWith, writerSettings } from './brief.ts'
 import type { GrowthPage } from './page.ts'
-import { hasOwnText, isActiveTask, isBusy, tasksOf, topicsOf } from './tasks.ts'
+import { hasOwnText, isActiveTask, isBusy, isWaiting, tasksOf, topicsOf } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
@@ -122,6 +122,8 @@ export function createGeneration(page: GrowthPage) {
       return kept
     }
     saving.updateArticle(now)
+    // The instruction of a task that wasn't finished stays, to be sent again.
+    if (task.withdrawn) return task
     clearComposer()
     if (task.status === 'review') return task
     if (workflow === 'cover') set({ dialog: 'cover' })
@@ -141,7 +143,7 @@ export function createGeneration(page: GrowthPage) {
     if (!isSame()) return
     if (isActiveTask(task)) return set({ task })
     tell(task)
-    const hasResult = task.status === 'succeeded' || task.status === 'review'
+    const hasResult = task.status === 'succeeded' || isWaiting(task)
     const ended = hasResult ? await takeResult(task, isSame) : task
     if (!ended) return
     // The task is updated first: the buttons depend on it.

@@ -151,8 +151,15 @@ function Beginning() {
   )
 }
 
+/** Why a result isn't in the article. */
+function reasonOf({ withdrawn, status, message }: PublicTask): string {
+  if (!withdrawn) return message
+  return status === 'succeeded' ? '已恢复生成前的正文，生成结果已保留' : '正文已写好，生成结果已保留'
+}
+
 /**
- * A result that isn't in the article: it has changed meanwhile, the user should compare, or he took the former text back.
+ * A result that isn't in the article: it has changed meanwhile, the user should compare, he took the former text back, or
+ * the generation ended before its last step.
  */
 function Review({ task }: { task: PublicTask }) {
   const { accept } = useGeneration()
@@ -161,7 +168,7 @@ function Review({ task }: { task: PublicTask }) {
   if (!isWaiting(task)) return null
   return (
     <section className="review" aria-label="待确认的生成结果">
-      <p>{task.withdrawn ? '已恢复生成前的正文，生成结果已保留' : task.message}</p>
+      <p>{reasonOf(task)}</p>
       <Button variant="secondary" size="sm" busy={using} disabled={busy} onClick={use}>
         使用生成结果
       </Button>

@@ -112,12 +112,30 @@ function answered(task: StagedTask, answer: string): CheckedResult {
   return { result: readText(task, answer), message: '' }
 }
 
+/** The text within the task's limits, with its pictures. */
+function shownText<Text extends ArticleDraft | WithText>(task: StagedTask, text: Text): Text {
+  const article = withinScope(text, resultSpecOf(task))
+  return { ...article, blocks: shownBlocks(task, article.blocks) }
+}
+
+/**
+ * The text of a task that ends before its last stage: it is written and paid for. Null if there is none that the user
+ * could want: a review has objected to it, or it changes more than he asked for.
+ */
+export function writtenText(task: StagedTask): GrowthResult | null {
+  const { draft, input, quality } = task
+  if (!draft || input.workflow === 'deai' || quality?.passed === false) return null
+  try {
+    return shownText(task, draft)
+  } catch {
+    return null
+  }
+}
+
 const hasText = (result: GrowthResult): result is WithText => result.blocks !== undefined && result.title !== undefined
 
 /** Parses the answer of the last stage and validates it against the task's constraints. */
 export function checkedResult(task: StagedTask, answer: string): CheckedResult {
   const { result, message } = answered(task, answer)
-  if (!hasText(result)) return { result, message }
-  const article = withinScope(result, resultSpecOf(task))
-  return { result: { ...article, blocks: shownBlocks(task, article.blocks) }, message }
+  return { result: hasText(result) ? shownText(task, result) : result, message }
 }

@@ -43,6 +43,29 @@ test('an article that doesn’t pass its second review leaves the old one', asyn
   expect((await article()).title).toBe('原题')
 })
 
+const halves: [string, string[], boolean][] = [
+  ['that is being checked can be used', [written('稿', better)], true],
+  ['that is being laid out can be used', [written('稿', first), reviewed('稿', better)], true],
+  ['that a review has objected to can’t', [written('稿', better), reviewed('稿', better, ['facts'])], false],
+]
+test.each(halves)('when a task ends early, a text %s', async (_, answers, isKept) => {
+  for (const end of ['stopped', 'refused']) {
+    const host = fakeHost([...answers])
+    const { generate, run, article, ask } = await setUpTasks(host, { blocks: first })
+    const { key } = await generate({ constraints: { mode: '原生', aiLayout: true } })
+    for (const _ of answers) await run('task', { key })
+    const message = '余额不足，请充值后再生成'
+    if (end === 'refused') host.tell(host.asked.at(-1)?.key ?? '', { status: 'failed', message })
+    const task = await run(end === 'refused' ? 'task' : 'cancel', { key })
+    expect(task).toMatchObject(end === 'refused' ? { status: 'failed', message } : { status: 'cancelled' })
+    const { title, messages } = await article()
+    expect([title, messages.length, task.withdrawn ?? false]).toEqual(['原题', isKept ? 2 : 0, isKept])
+    const use = ask('accept', { key })
+    if (isKept) expect(await use).toMatchObject({ title: '稿', blocks: better })
+    else await expect(use).rejects.toThrow('生成结果不存在')
+  }
+})
+
 const mixed = [paragraph('一'), picture('a'), paragraph('二')]
 const outside = { tag: 'img', src: 'https://pictures.example/%E9%97%A8.png' } as const
 
