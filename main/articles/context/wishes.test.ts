@@ -80,3 +80,23 @@ test.each([
 ])('“%s” leaves the pictures: %s', (wish, policy) => {
   expect(wished(wish).imagePolicy).toBe(policy)
 })
+
+test.each([
+  ['不要配图直接写正文', 'off'],
+  ['不用配图', 'off'],
+  ['这篇别配图', 'off'],
+  ['不要图，我自己拍', 'off'],
+  ['不需要再给我生成图片', 'off'],
+  ['开头不要图片', 'search_or_generate'],
+  ['三款面包分别配图', 'search_or_generate'],
+  ['要不要配图都行', 'search_or_generate'],
+  ['识别图片里的价格', 'search_or_generate'],
+  ['不要图片上的文字', 'search_or_generate'],
+  ['不要图片说明', 'search_or_generate'],
+  ['不要图文混排', 'search_or_generate'],
+  ['我们什么都不图，就图大家吃得开心', 'search_or_generate'],
+  ['选材料不要图便宜，别忘了配图', 'search_or_generate'],
+  ['保留图片，别再配图', 'existing_only'],
+])('where pictures would be made, “%s” means: %s', (wish, policy) => {
+  expect(wished(wish, 'write', { imagePolicy: 'search_or_generate' }).imagePolicy).toBe(policy)
+})

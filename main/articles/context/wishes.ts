@@ -46,6 +46,20 @@ const noPictures = new RegExp(
   'g',
 )
 
+/**
+ * The same where pictures would still be made, and charged: there the sentence may go on as it likes. Not matched are
+ * "分别配图", "要不要配图都行", "不要图片上的文字", "不要图文混排" and "不图便宜".
+ */
+const noNewPictures = new RegExp(
+  [
+    '(?:(?<![要用需配加放带])不(?:需要|想要|[要用需必])?|无需|禁止|(?<![分识区特级类性鉴辨个差告送离])别)',
+    '(?:再|有|用|加|放|带|配|插入|添加|生成|任何|给我|帮我){0,3}',
+    '(?:(?:配图|插图|图片|照片)(?![上里中内太过]|说明|描述|文字|水印|的(?!文章|推文|版|稿))',
+    '|(?<![不别])图(?=$|[\\s，,、。；;！!？?）)了啦吧哦就也即只我]|直接))',
+  ].join(''),
+  'g',
+)
+
 /** Whether words name a part of the article: "文章开头" does, "标题和正文一共" doesn't. */
 const namesPart = (words = '') => partOfText.test(words.split(wholeText).at(-1) ?? '')
 
@@ -70,8 +84,8 @@ function limitIn(instruction: string, isTitle: boolean): number | undefined {
 }
 
 /** "开头不要图片" doesn't forbid pictures further down. */
-const wantsNoPictures = (instruction: string) =>
-  [...instruction.matchAll(noPictures)].some(
+const refuses = (instruction: string, pictures: RegExp) =>
+  [...instruction.matchAll(pictures)].some(
     ({ index }) => !namesPart(instruction.slice(0, index).split(clauseEnd).at(-1)),
   )
 
@@ -85,7 +99,9 @@ export function withWishes(
   if (noSearch.test(instruction)) wished.allowSearch = false
   if (titleOnly.test(instruction)) wished.editScope = 'title_only'
   if (keepPictures.test(instruction)) wished.imagePolicy = 'existing_only'
-  if (wantsNoPictures(instruction)) wished.imagePolicy = 'off'
+  const makesPictures = wished.imagePolicy === 'search_or_generate'
+  if (refuses(instruction, noPictures) || (makesPictures && refuses(instruction, noNewPictures)))
+    wished.imagePolicy = 'off'
   // With chosen paragraphs the limit is meant for them; the model reads it in the instruction.
   if (wished.editScope !== 'block_ids') {
     const isTitle = workflow === 'title' || (workflow !== 'layout' && wished.editScope === 'title_only')
