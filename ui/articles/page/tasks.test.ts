@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
-import { newestTask, taskStatusText } from './tasks.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { emptyGrowth } from './state.ts'
+import { newestTask, taskStatusText, tasksOf } from './tasks.ts'
 
 const basics = { key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 } as const
 const task = (more: object) => ({ ...basics, ...more })
@@ -16,8 +18,27 @@ it.each([
   [{}, '已生成'],
 ])('%o: %s', (more, text) => expect(taskStatusText(task(more))).toBe(text))
 
-it('takes the last task of the article itself', () => {
-  const tasks = [task({ createdAt: 2, key: 'late' }), task({}), task({ createdAt: 9, articleId: 'b' })]
+it('takes the last task of the article itself, also after the clock was set back', () => {
+  const tasks = [task({ createdAt: 9, key: 'early' }), task({ key: 'late' }), task({ articleId: 'b' })]
   expect(newestTask(tasks, 'a')?.key).toBe('late')
   expect(newestTask(tasks, 'c')).toBeNull()
+})
+
+it('lists the tasks of an article, newest first, with the polled one as it is now', () => {
+  const early: PublicTask = {
+    ...basics,
+    key: 'early',
+    createdAt: 9,
+    message: '',
+    result: null,
+    mediaFailures: 0,
+    stages: [],
+    plannedStages: [],
+    preview: null,
+    baseRevisionId: null,
+  }
+  const keys = (polled: PublicTask) =>
+    tasksOf({ task: polled, growth: { ...emptyGrowth, tasks: [early] } }, 'a').map(({ key, message }) => key + message)
+  expect(keys({ ...early, message: '好了' })).toEqual(['early好了'])
+  expect(keys({ ...early, key: 'late', createdAt: 1 })).toEqual(['late', 'early'])
 })

@@ -6,13 +6,9 @@ import type { GrowthPageState } from './state.ts'
 export const isActiveTask = (task: Pick<PublicTask, 'status'> | null | undefined) =>
   task != null && activeTasks.includes(task.status)
 
-type Dated = Pick<PublicTask, 'articleId' | 'createdAt'>
-
-export const newestTask = <Task extends Dated>(tasks: readonly Task[], articleId: string): Task | null =>
-  tasks.reduce<Task | null>(
-    (newest, task) => (task.articleId === articleId && (!newest || task.createdAt > newest.createdAt) ? task : newest),
-    null,
-  )
+/** The lists hold tasks in the order of their start. Their times don't tell it: the user may set his clock. */
+export const newestTask = <Task extends Pick<PublicTask, 'articleId'>>(tasks: readonly Task[], articleId: string) =>
+  tasks.findLast(task => task.articleId === articleId) ?? null
 
 /** Whether the task has a result that waits for "使用生成结果". */
 export const isWaiting = ({ status, result, withdrawn }: Pick<PublicTask, 'status' | 'result' | 'withdrawn'>) =>
@@ -42,11 +38,12 @@ export const isBusy = ({ starting, task }: Pick<GrowthPageState, 'starting' | 't
 export const seeksTopics = ({ starting, task }: Pick<GrowthPageState, 'starting' | 'task'>) =>
   starting === 'topic' || (starting === null && isActiveTask(task) && task?.workflow === 'topic')
 
-/** The article's tasks, newest first. The polled task is newer than its copy in the lists and replaces it. */
-export const tasksOf = ({ task, growth }: Tasks, articleId: string): PublicTask[] =>
-  [...(task ? [task] : []), ...growth.tasks.filter(each => each.key !== task?.key)]
-    .filter(each => each.articleId === articleId)
-    .sort((one, other) => other.createdAt - one.createdAt)
+/** The article's tasks, newest first. The polled task is newer than its copy in the lists, which may lack it yet. */
+export function tasksOf({ task, growth: { tasks } }: Tasks, articleId: string): PublicTask[] {
+  const isListed = tasks.some(({ key }) => key === task?.key)
+  const all = task && !isListed ? [...tasks, task] : tasks.map(each => (each.key === task?.key ? task : each))
+  return all.filter(each => each.articleId === articleId).reverse()
+}
 
 const none: readonly GrowthTopic[] = []
 
