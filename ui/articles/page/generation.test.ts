@@ -281,6 +281,26 @@ test('a new cover leaves the text that is being written alone', async () => {
   expect(stored()).toMatchObject({ title: '我的标题', cover: { alt: '' } })
 })
 
+test.each(['title', 'cover'] as const)(
+  'a finished %s shows itself, but takes no open dialog’s place',
+  async workflow => {
+    const { page, generation, finish } = await open()
+    const own = workflow === 'title' ? 'titles' : 'cover'
+    for (const [opened, shown] of [
+      [null, own],
+      ['themes', 'themes'],
+      [own, own],
+    ] as const) {
+      page.set({ dialog: null })
+      await generation.start(workflow, { instruction: '做' })
+      page.set({ dialog: opened })
+      finish(workflow === 'title' ? { titles: [] } : { prompt: '' }, {})
+      await generation.ask()
+      expect(page.store.read().dialog).toBe(shown)
+    }
+  },
+)
+
 test('a result that could not be read comes with the next question, and is told once', async () => {
   const { fake, page, generation, finish, article } = await open()
   await generation.start('write', { instruction: '写' })

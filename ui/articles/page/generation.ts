@@ -126,8 +126,10 @@ export function createGeneration(page: GrowthPage) {
     if (task.withdrawn) return task
     clearComposer()
     if (task.status === 'review') return task
-    if (workflow === 'cover') set({ dialog: 'cover' })
-    if (result?.titles) set({ titles: result.titles, dialog: 'titles' })
+    // A dialog that was opened since the press stays: both results have buttons of their own.
+    const { dialog } = store.read()
+    if (workflow === 'cover') set({ dialog: dialog ?? 'cover' })
+    if (result?.titles) set({ titles: result.titles, dialog: dialog ?? 'titles' })
     return task
   }
 
