@@ -97,6 +97,9 @@ export function parseDiagnosisAnswer(
 /** A request for the analysis of a captured account. */
 export type Analysis = { id: string; prompt: string; snapshotId: string }
 
+/** Failure code: the request has definitely ended without an analysis. */
+export const ANALYSIS_FAILED = 'ANALYSIS_FAILED'
+
 const analyses: MentorQuestionKind = {
   prefix: 'ip-companion-request:',
   newRecord: ({ fingerprint }, sessionId) => ({ fingerprint, sessionId, phase: 'submitted' }),
@@ -107,7 +110,8 @@ const analyses: MentorQuestionKind = {
   idTakenMessage: '请求身份不匹配',
   sendingFailed: cause => new Failure('接纳结果待核对，请查询原请求', { cause }),
   lookupFailed: cause => cause,
-  refused: ({ message }) => new Failure(message || '原请求尚未确认，不会自动重新生成'),
+  refused: ({ status, message }) =>
+    new Failure(message || '原请求尚未确认，不会自动重新生成', status === 'failed' ? { code: ANALYSIS_FAILED } : {}),
   timedOut: () => new Failure('导师仍在分析，稍后查询原请求'),
 }
 

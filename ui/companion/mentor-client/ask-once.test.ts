@@ -112,12 +112,14 @@ test('a new request takes the place of the user’s earlier ones, and of nobody 
 
 test('an analysis keeps its whole receipt, and its id to itself', async () => {
   const receipt: MentorReceipt = { status: 'succeeded', answer: '{}', knowledge: [{ title: '标题', content: '内容' }] }
-  const { calls, bridge, options } = mentor({ status: 'failed', message: '额度不足' }, receipt)
+  const unclear: MentorReceipt = { status: 'unknown', message: '任务曾被中断' }
+  const { calls, bridge, options } = mentor({ status: 'failed', message: '额度不足' }, unclear, receipt)
   const analysis = { id: 'a1', prompt: '看看', snapshotId: 's1' }
-  await expect(requestMentorAnalysis(bridge, analysis, options)).rejects.toThrow('额度不足')
+  for (const [message, code] of [['额度不足', 'ANALYSIS_FAILED'], ['任务曾被中断']])
+    await expect(requestMentorAnalysis(bridge, analysis, options)).rejects.toMatchObject({ message, code })
   for (let press = 1; press <= 2; press++)
     expect(await requestMentorAnalysis(bridge, analysis, options)).toEqual(receipt)
-  expect(calls).toEqual(['create', 'ask', 'request', 'request'])
+  expect(calls).toEqual(['create', 'ask', 'request', 'request', 'request'])
   await expect(requestMentorAnalysis(bridge, { ...analysis, prompt: '再看' }, options)).rejects.toThrow(
     '请求身份不匹配',
   )

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { MentorReceipt } from '#common/agent/receipts.ts'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
+import { Failure } from '#common/failure.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
-import type { Analysis } from '../mentor-client/analysis.ts'
+import { ANALYSIS_FAILED, type Analysis } from '../mentor-client/analysis.ts'
 import { createCompanionPage } from './companion-page.ts'
 import { advisedOf, lastOf } from './diagnosis.ts'
 
@@ -157,6 +158,16 @@ test('an analysis is never asked of the mentor of the next account', async () =>
   }
   await panel.analyseDiagnosis()
   expect([analyse.mock.calls, state().error]).toEqual([[], ''])
+})
+
+test('an analysis that has surely failed, as without a balance, makes room for a new one', async () => {
+  const analyse = vi.fn(async (_: Analysis): Promise<MentorReceipt> => ({ status: 'unknown' }))
+  const shown = { ...captured('s1').snapshot, id: 's1', insights: [] } as unknown as DiagnosisSnapshot
+  const { panel, state, again } = await opened([], [shown], analyse)
+  analyse.mockRejectedValueOnce(new Failure('余额不足', { code: ANALYSIS_FAILED }))
+  await panel.analyseDiagnosis()
+  expect(state()).toMatchObject({ error: '余额不足', analysis: null })
+  expect((await again()).state().analysis).toBeNull()
 })
 
 test('an analysis that broke off is the same one after a new start, and a new one begins without ticks or memory', async () => {

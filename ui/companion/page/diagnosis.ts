@@ -3,7 +3,7 @@ import { isRecord } from '#common/checks.ts'
 import type { CaptureCapability } from '#common/cloud/answers/mentor.ts'
 import type { CloudPath } from '#common/cloud/contract.ts'
 import type { DiagnosisPlatform, DiagnosisSnapshot } from '#common/companion/state.ts'
-import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
 import type { SignedIn } from '#ui/creation/cloud/account.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
@@ -12,6 +12,7 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { diagnosisMetrics, joinPages } from '../account-data.ts'
 import {
+  ANALYSIS_FAILED,
   type Analysis,
   analysisKey,
   diagnosisPrompt,
@@ -217,6 +218,11 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     return analysis
   }
 
+  async function dropAnalysis(analysis: Analysis) {
+    await records.giveUpAnalysis(analysis)
+    set({ analysis: null })
+  }
+
   function setDone(key: string, isDone: boolean) {
     const others = store.read().done.filter(each => each !== key)
     set({ done: isDone ? [...others, key] : others })
@@ -272,7 +278,12 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       const snapshot = shown()
       if (!snapshot) return
       const analysis = store.read().analysis ?? (await beginAnalysis(snapshot))
-      const receipt = await analyses.wait(core.keyOf(analysis.id), () => own.analyse(analysis))
+      const receipt = await analyses
+        .wait(core.keyOf(analysis.id), () => own.analyse(analysis))
+        .catch(async error => {
+          if (codeOf(error) === ANALYSIS_FAILED) await dropAnalysis(analysis)
+          throw error
+        })
       if (!receipt) return
       const analysed = runs().find(({ id }) => id === analysis.snapshotId)
       if (!analysed) throw new Failure('原诊断快照不存在')
@@ -338,8 +349,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     giveUpAnalysis: () =>
       work('analysis', async () => {
         const { analysis } = store.read()
-        if (analysis) await records.giveUpAnalysis(analysis)
-        set({ analysis: null })
+        if (analysis) await dropAnalysis(analysis)
       }),
 
     doneKey: records.doneKey,
