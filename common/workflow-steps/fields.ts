@@ -106,7 +106,9 @@ export const stepFields = {
   kind: choice('copy 写文案，rewrite 改写，title 写标题，review 审核文案', ['copy', 'rewrite', 'title', 'review']),
   text: result('文案、要求或封面标题，按步骤类型', 'text'),
   context: text('写作要求和背景资料'),
-  reference_id: asset('本步骤所加工的人物照片、视频、音色或原片'),
+  reference_id: text(
+    `本步骤所加工的人物照片、视频、音色或原片的素材编号${orResult('artifact')}；包装和封面都填原片，不填包装后的成片`,
+  ),
   audio_id: asset('配音音频'),
   source_id: text(
     '口播视频或音频的素材编号，或原文编号；也可引用前面步骤的 @步骤ID.artifact（素材）或 @步骤ID.source（原文）',
@@ -164,7 +166,7 @@ export const stepFields = {
       .join('、')}`,
     { enum: Object.keys(BUILT_IN_EFFECT_STYLES) },
   ),
-  custom_style_id: text('styles 目录中的自定义风格编号'),
+  custom_style_id: text('styles 目录中的自定义风格编号；新建的风格也从那里取编号，它的 artifact 是图片'),
   packaging_template: text('packaging 目录中可用的包装模板编号'),
   packaging_inputs: record('包装模板要求填写的内容', {
     title_lines: list('标题各行', text('一行标题')),
@@ -175,7 +177,7 @@ export const stepFields = {
   portrait_config: portraitFields,
   mute_source: flag('去掉原片声音'),
   bgm_volume: number('背景音乐音量，0至1', { minimum: 0, maximum: 1 }),
-  remix: flag('原片来自智能混剪的成片时为 true'),
+  remix: flag('true 只更换成片的背景音乐，这时 reference_id 填成片；其他时候不填'),
   grade: whole('grade 目录中的调色模板编号', { enum: gradeTemplates }),
   pip: record('画中画', {
     timeline_id: result('时间轴任务编号', 'job'),
@@ -183,7 +185,7 @@ export const stepFields = {
       '画面与口播段落的对应',
       record('一处画中画', {
         asset_id: asset('画中画'),
-        segments: list('时间轴中的段落序号', whole('段落序号')),
+        segments: list('时间轴中的段落序号，从0数起', whole('段落序号')),
       }),
     ),
   }),

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { addSample, press, said } from '../support/moves.ts'
+import { addSample, button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { openHelper } from './moves.ts'
 
@@ -58,6 +58,12 @@ hurriedJourney('a talking video goes on after a power cut, each step made once',
   await helper.page.getByRole('img', { name: '封面' }).waitFor()
   const once = { voice: 1, avatar: 1, effects: 1, cover: 1 }
   expect([cloud.counts.jobsByKind, cloud.counts.chargesByKind]).toEqual([once, once])
+
+  // The film can be published: it isn't taken for the original.
+  await program.page.getByRole('link', { name: '我的作品' }).click()
+  await press(program, /^重新编辑/)
+  await goTo(program, '作品发布')
+  await expect.poll(() => button(program, '完成作品').isEnabled()).toBe(true)
 })
 
 hurriedJourney('a poster is paid once, and another account sees nothing of it', patient, async ({ program }) => {

@@ -119,7 +119,7 @@ const stepsOf = (talk: Talk, ids: PlainRecord) => [
     input: { audio_id: '@voice.artifact', ...(ids.avatar ? { reference_id: ids.avatar } : {}) },
   },
   { id: 'finish', type: 'effects', input: { reference_id: '@avatar.artifact', big_text: true, style: 'mg' } },
-  { id: 'cover', type: 'cover', input: { reference_id: '@finish.artifact', text: '今天刚做好', template: 3 } },
+  { id: 'cover', type: 'cover', input: { reference_id: '@avatar.artifact', text: '今天刚做好', template: 3 } },
 ]
 
 /** Makes a talking video in one flow, from the text to the cover. */

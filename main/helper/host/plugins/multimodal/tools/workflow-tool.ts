@@ -48,7 +48,7 @@ export const workflowTool: MediaTool = {
         id: needed(text('小写的步骤标识，如 voice、avatar、finish；后面的步骤用 @标识.成果 引用它')),
         type: needed(choice('步骤类型；各类型要填什么见技能 morvia-video-creation', stepTypes)),
         input: record('本步骤的内容，只填该类型用到的字段', { ...stepFields }),
-        project_id: text('已有项目的编号；一般不填，沿用前面步骤的项目'),
+        project_id: text('已有项目的编号；加工以前的视频时要填，其他时候不填，沿用前面步骤的项目'),
       }),
     ),
     flow_id: text('prepare 返回的流程编号；继续和恢复都用它'),
