@@ -62,7 +62,9 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
     const { operation } = tool
     const args = tool.read(JSON.stringify(input))
     const exec = { agent, turn: said.length, signal }
-    const answer = await look({ operation, args, exec }, () => service.execute(operation, args, { ...context, signal }))
+    const answer = await look({ operation, args, exec }, sent =>
+      service.execute(operation, sent, { ...context, signal }),
+    )
     const { error } = answer as { error?: { code: string; message: string } | string }
     if (typeof error === 'object' && error) return { result: `${error.code}: ${error.message}`, failed: true }
     return { result: JSON.stringify(answer), failed: false }

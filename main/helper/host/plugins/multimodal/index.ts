@@ -74,7 +74,7 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
         if (reads !== true && !reads.includes(String(args.action))) checkMayChange(ctx, exec)
         const showsPicture = operation === 'assets' && args.action === 'get'
         const attachments = showsPicture ? await pictureStore(ctx, exec) : null
-        const answer = await throttled({ operation, args, exec }, () => bridge.request(operation, args, exec))
+        const answer = await throttled({ operation, args, exec }, sent => bridge.request(operation, sent, exec))
         const refusal = refusalOf(answer)
         if (refusal) throw refusal
         for (const path of savedFiles(answer)) exec.grant(path)

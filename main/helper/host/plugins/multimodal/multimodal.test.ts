@@ -138,6 +138,28 @@ test('asking again waits for news, for 20 s at most; other talks go on, and a st
   expect(await stopped.sentence).toBe('请求已取消；已提交的生成任务仍可按原方案查询')
 })
 
+test('a flow is waited for in its own talk, never in the queue that all talks share', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { call, reply, sent } = start()
+  const asked = () => sent.map(message => (message as { args: object }).args)
+  const look = { action: 'status', flow_id: 'f' }
+  const { answer } = call('workflow', { ...look, wait_seconds: 30 })
+  await vi.advanceTimersByTimeAsync(0)
+  reply(0, { steps: [{ state: 'submitted' }] })
+  await answer
+
+  const result = call('workflow', { action: 'result', flow_id: 'f', wait_seconds: 30 })
+  await vi.advanceTimersByTimeAsync(0)
+  reply(1, { steps: [{ state: 'submitted' }] })
+  await vi.advanceTimersByTimeAsync(2000)
+  reply(2, { steps: [{ state: 'succeeded' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  reply(3, { outputs: [] })
+  expect(await result.answer).toEqual({ outputs: [] })
+  expect(asked()).toEqual([look, look, look, { ...look, action: 'result' }])
+})
+
 test('a lost channel ends all who wait; without a conversation nothing is sent', async () => {
   const { call, channel, exec, sent } = start()
   expect(await call('capabilities', {}, { ...exec, agent: undefined } as unknown as Execution).sentence).toBe(

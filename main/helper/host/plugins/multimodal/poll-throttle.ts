@@ -54,16 +54,22 @@ export function createPollThrottle({ everyMs = 2000, longestMs = 20_000 } = {}) 
   }
 
   return async function throttledPoll(
-    { operation, args, exec }: { operation: MediaOperation; args: PlainRecord; exec: Caller },
-    ask: () => Promise<unknown>,
+    { operation, args: given, exec }: { operation: MediaOperation; args: PlainRecord; exec: Caller },
+    ask: (args: PlainRecord) => Promise<unknown>,
   ): Promise<unknown> {
+    // The main process has one queue for the media of all conversations: whoever waited there would hold up the others.
+    const { wait_seconds, ...args } = given
     const subject = subjectOf(operation, args)
-    if (!subject) return ask()
+    if (!subject) {
+      const poll = { operation, args: { action: 'status', flow_id: args.flow_id }, exec }
+      if (wait_seconds && args.action === 'result') await throttledPoll(poll, ask)
+      return ask(args)
+    }
     const known = pollsOf(exec)
     const before = known.states.get(subject)
     const end = Date.now() + longestMs
     for (;;) {
-      const answer = await ask()
+      const answer = await ask(args)
       const states = statesOf(answer)
       const now = JSON.stringify(states)
       known.states.set(subject, now)
