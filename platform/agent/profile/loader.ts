@@ -162,7 +162,8 @@ export function createLoader({
     async bundles() {
       const manifest = await readManifest(folder)
       const on = bundlesOf(manifest)
-      const names = new Set([...on, ...Object.keys(manifest.dependencies ?? {})])
+      // The installed packages first, whose order no switch changes.
+      const names = new Set([...Object.keys(manifest.dependencies ?? {}), ...on])
       const found = await Promise.all(
         [...names].map(async name => {
           const patch = await packages.patch(name)

@@ -80,6 +80,23 @@ test('a bundle is switched on and off while the host runs, and its settings are 
   expect((await host.call('plugin/list', {})).entries).toEqual([{ ...entry, enabled: false }])
 })
 
+test('a bundle that is switched on or off stays at its place in the list', async () => {
+  const names = ['@shop/cashier', '@shop/greeter']
+  const manifest = { dependencies: Object.fromEntries(names.map(name => [name, ''])) }
+  const packages = names.map(name => packageFiles(name, 'export const apply = () => {}'))
+  const files = Object.assign({ 'profiles/test/profile.json': JSON.stringify(manifest) }, ...packages)
+  const host = await startTestHost({ modelUrl: 'http://127.0.0.1:9', files })
+  ends.push(host.stop)
+  for (const enabled of [true, false]) {
+    await host.call('plugin/enable', { moduleName: '@shop/greeter', enabled })
+    const { entries } = await host.call('plugin/list', {})
+    expect(entries.map(entry => [entry.moduleName, entry.enabled])).toEqual([
+      ['@shop/cashier', false],
+      ['@shop/greeter', enabled],
+    ])
+  }
+})
+
 test('a bundle whose preset does not start is not kept: the next start would fail', async () => {
   const preset = { id: 'clerk', name: '店员', order: 1, description: '', plugins: [{ id: 'a', name: '@shop/none' }] }
   const module = `export const apply = ctx => void ctx.get('agentPresets').register(${JSON.stringify(preset)})`
