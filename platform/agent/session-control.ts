@@ -16,6 +16,7 @@ import { isInside } from './tools/access/paths.ts'
 
 const LONGEST_TEXT = 1_000_000
 const LONGEST_TITLE = 30
+const SWITCHED_OFF = '这位帮手已停用，请在生意帮手的设置中启用对应的插件'
 
 const invalid = (message: string) => new RemoteError('gateway/arguments-invalid', message)
 
@@ -123,7 +124,7 @@ export function createSessionControl({
       creating(async () => {
         if (!isSessionId(sessionId)) throw bad('对话编号无效')
         if (!workspaces.has(workspaceId)) throw new RemoteError('workspace/not-found', '没有找到这个工作区')
-        if (!presets.has(agentPreset)) throw new RemoteError('session/preset-unknown', '这个帮手暂时不可用')
+        if (!presets.has(agentPreset)) throw new RemoteError('session/preset-unknown', SWITCHED_OFF)
         const selected = {
           type: 'agent-preset/selected',
           data: { agentPreset, ...(workspaceId !== DEFAULT_WORKSPACE && { workspaceId }) },
@@ -149,7 +150,7 @@ export function createSessionControl({
     async prompt({ sessionId, requestId, content, clientTimeZone }, signal) {
       if (typeof requestId !== 'string' || !/^[\w.:-]{1,160}$/.test(requestId)) throw bad('请求编号无效')
       const live = await store.load(sessionId)
-      if (!presets.has(live.state.preset)) throw bad('这位帮手已停用，请在设置中启用对应的插件')
+      if (!presets.has(live.state.preset)) throw bad(SWITCHED_OFF)
       checkTimeZone(clientTimeZone)
       const parts = await checkContent(content, live.workspace)
       signal?.throwIfAborted()

@@ -167,6 +167,7 @@ export async function startChatHost() {
       entries: [{ moduleName: 'office', enabled: true, meta: { title: '办公技能', description: '表格、文档和图表' } }],
       agentPresets: [],
     }),
+    'plugin/enable': () => ({}),
     'page/state': ({ state: change = {} }) => {
       state = { ...state, ...change }
       return { state }

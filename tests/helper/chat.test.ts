@@ -522,6 +522,17 @@ test('a conversation that is chosen while the page still makes a new one stays o
   expect(await shown('做个促销').isVisible()).toBe(true)
 })
 
+test('an assistant whose plugin is switched on can be chosen at once', async () => {
+  await page.goto(host.url)
+  await composer().waitFor()
+  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByRole('button', { name: '插件' }).click()
+  host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
+  await page.getByRole('switch', { name: /办公技能/ }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: /Corvane/ }).waitFor()
+})
+
 test('another folder keeps what is typed for the chosen assistant, and a file stays in its own', async () => {
   host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })

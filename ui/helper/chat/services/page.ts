@@ -148,7 +148,12 @@ export function createPage() {
     conversation: () => ({ input: drafts.input }),
     inputTrigger: trigger.service,
     remote: () => ({
-      call: (method, request, signal) => remote.call(method, request, { signal }),
+      async call(method, request, signal) {
+        const result = await remote.call(method, request, { signal })
+        // The plugin may be the one that offers an assistant.
+        if (method === 'plugin/enable') conversations.readPresets().catch(() => {})
+        return result
+      },
       settings: {
         describe: () => remote.call('settings/describe', {}),
         update: (ns, value) => remote.call('settings/update', { ns, value }),

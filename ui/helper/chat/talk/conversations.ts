@@ -168,6 +168,11 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     startSession: start,
   }
 
+  async function readPresets() {
+    const { items } = await remote.ask('preset/list', {})
+    store.set({ presets: items })
+  }
+
   async function begin() {
     const workspaceId = defaultWorkspace()
     if (workspaceId) await uiWorkspace.startSession(workspaceId)
@@ -179,6 +184,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     open,
     openTalk,
     begin,
+    readPresets,
     beginNavigation() {
       choices++
     },
@@ -187,14 +193,14 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     async load() {
       store.set({ phase: 'loading', failure: '' })
       try {
-        const [{ workspace }, { items: presets }, { state }] = await Promise.all([
+        const [{ workspace }, { state }] = await Promise.all([
           remote.ask('workspace/initializeDefault', {}),
-          remote.ask('preset/list', {}),
           remote.ask('page/state', {}),
+          readPresets(),
           readRows(),
         ])
         const { items } = await remote.ask('workspace/list', {})
-        store.set({ phase: 'ready', presets, workspaces: items })
+        store.set({ phase: 'ready', workspaces: items })
         // Lets listeners of the store run first, as one may open another conversation.
         await Promise.resolve()
         if (choices) return
