@@ -32,6 +32,12 @@ export function contentOf({ text, skill, parts }: DraftContent): ContentPart[] {
   return words ? [...parts, { type: 'text', text: words }] : [...parts]
 }
 
+/** Separates a message's words from the skill before them. */
+export function splitSkill(text: string): { skill: string; words: string } {
+  const [, skill = '', words = ''] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
+  return skill ? { skill, words } : { skill, words: text }
+}
+
 /** Whether a stored draft is the text of this message, with its files; by its id, if given, also this very draft. */
 export function isDraftOf(stored: string, content: readonly ContentPart[], requestId = ''): boolean {
   const draft = readDraft(stored)

@@ -1,6 +1,6 @@
 import { dirname, parse, relative } from 'node:path'
 import { expect, test } from 'vitest'
-import { checkContent } from './session-control.ts'
+import { checkContent, titleOf } from './session-control.ts'
 
 const file = process.execPath
 const { root } = parse(file)
@@ -16,4 +16,14 @@ test.each([
     () => false,
   )
   expect(await attached).toBe(expected)
+})
+
+test.each([
+  ['写三句朋友圈\n\n要短', '写三句朋友圈 要短'],
+  ['/merchant-sales-copy 写三句朋友圈', '写三句朋友圈'],
+  ['/merchant-sales-copy', ''],
+  ['/merchant-sales-copy', '价目.xlsx', '价目.xlsx'],
+])('a conversation that begins with %j is called %j', (text, title, name = '') => {
+  const files = name ? [{ type: 'file' as const, path: name, name }] : []
+  expect(titleOf([...files, { type: 'text', text }])).toBe(title)
 })

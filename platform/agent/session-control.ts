@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
-import { isOtherVersionKnown, otherVersionSent } from '#common/agent/draft.ts'
+import { isOtherVersionKnown, otherVersionSent, splitSkill } from '#common/agent/draft.ts'
 import { type ContentPart, type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import type { SessionRow } from '#common/agent/wire.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
@@ -53,10 +53,10 @@ export async function checkContent(content: unknown, workspace: string): Promise
   return content
 }
 
-/** The conversation's title: the beginning of its first prompt. */
-function titleOf(content: readonly ContentPart[]): string {
+/** The conversation's title: the beginning of its first prompt. A skill alone gives none, so the next prompt does. */
+export function titleOf(content: readonly ContentPart[]): string {
   const words = content.map(part => (part.type === 'text' ? part.text : '')).join(' ')
-  const line = words.replace(/[\s\0-\x1f\x7f-\x9f]+/g, ' ').trim()
+  const { words: line } = splitSkill(words.replace(/[\s\0-\x1f\x7f-\x9f]+/g, ' ').trim())
   const file = content.find(part => part.type !== 'text')
   const letters = [...(line || (file && 'name' in file ? (file.name ?? '') : ''))]
   return letters.length > LONGEST_TITLE ? `${letters.slice(0, LONGEST_TITLE).join('')}…` : letters.join('')

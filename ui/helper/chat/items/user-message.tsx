@@ -1,5 +1,6 @@
 import { FileText } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
+import { splitSkill } from '#common/agent/draft.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
@@ -30,8 +31,7 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
   const { busy, alone } = useAlone()
   const withdraw = () => alone(async () => talk?.withdraw(item.key)).catch(toastFailure)
   const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
-  const [, skill, rest = ''] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
-  const words = skill ? rest : text
+  const { skill, words } = splitSkill(text)
   const files = item.content.flatMap(part =>
     part.type === 'text' ? [] : { ...part, name: nameOf(part.name ?? part.path) },
   )
