@@ -172,7 +172,7 @@ export function createServices(options: ServicesOptions) {
     request,
     upload,
     downloads: generatedDownloads,
-    readBrandImage: address => readBrandImage(saving, address),
+    readBrandImage: address => readBrandImage({ saving, shell }, address),
     portraitPrepare: portrait.prepare,
     prepareAvatarPair: cloud.prepareAvatarPair,
     releaseAvatarPair: cloud.releaseAvatarPair,

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { AccountSnapshot } from '#common/account.ts'
 import { cloudError } from '#common/cloud/exchange.ts'
-import { exportPoster, readContext } from './adapters.ts'
+import { exportPoster, readBrandImage, readContext } from './adapters.ts'
 
 describe('exporting a poster', () => {
   const ownerId = 'a'.repeat(32)
@@ -48,6 +48,26 @@ describe('exporting a poster', () => {
     await expect(run(name, dataUrl)).rejects.toThrow(sentence)
     expect(saving.writeSavedMedia).not.toHaveBeenCalled()
   })
+})
+
+test.each([
+  ['that fits is sent as it is', 1, 1200, 8000, undefined],
+  ['of a phone is scaled down', 4, 3000, 4000, 4000 / 3],
+  ['that is long stays as readable as may be', 1, 1200, 16_000, 8000],
+])('a brand image %s', async (_, megabytes, width, height, fit) => {
+  const bytes = Buffer.alloc(megabytes * 1024 * 1024)
+  bytes.write('\x89PNG\r\n\x1a\n', 'latin1')
+  bytes.writeUInt32BE(width, 16)
+  bytes.writeUInt32BE(height, 20)
+  const recode = vi.fn(async (_: Uint8Array, __: object) => ({ bytes: Buffer.from('smaller'), width: 1, height: 1 }))
+  const read = () =>
+    readBrandImage({ saving: { readDownloadBytes: async () => bytes }, shell: { recode } }, 'https://a')
+  const whole = { mediaType: 'image/png', data: bytes.toString('base64') }
+  expect(await read()).toEqual(fit ? { mediaType: 'image/jpeg', data: btoa('smaller') } : whole)
+  if (!fit) return
+  expect(recode.mock.lastCall?.[1]).toEqual({ fit, type: 'jpeg', quality: 0.85 })
+  recode.mockRejectedValue(new Error('No canvas'))
+  expect(await read()).toEqual(whole)
 })
 
 test.each([

@@ -2,7 +2,8 @@ import { accountScope, type SessionScope, type SnapshotSource } from '#common/ac
 import type { MyContextDocument, SaveOutcome } from '#common/bridge/records.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { codeOf, Failure } from '#common/failure.ts'
-import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE, pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { pictureSize } from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import { requestOf } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
@@ -49,15 +50,34 @@ export async function choosePosterImages(
   return paths.length === 0 ? null : multiple ? paths : (paths[0] ?? null)
 }
 
-/** A brand image as Base64 with its media type, for a model. */
+/** The shortest side of a picture that is scaled down for a model: the small print of a long one stays readable. */
+const READABLE_SIDE = 1000
+
+type BrandImages = { saving: Pick<Saving, 'readDownloadBytes'>; shell: Pick<DesktopShell, 'recode'> }
+
+/** A brand image as Base64 with its media type, for a model: scaled down if the model would refuse it. */
 export async function readBrandImage(
-  { readDownloadBytes }: Pick<Saving, 'readDownloadBytes'>,
+  { saving, shell }: BrandImages,
   address: string,
 ): Promise<{ mediaType: string; data: string }> {
-  const bytes = await readDownloadBytes(address, MOST_BRAND_IMAGE_BYTES)
+  const bytes = Buffer.from(await saving.readDownloadBytes(address, MOST_BRAND_IMAGE_BYTES))
   const type = pictureType(bytes)
   if (!type) throw new Error('图片资产格式无效')
-  return { mediaType: pictureMediaTypes[type], data: Buffer.from(bytes).toString('base64') }
+  const smaller = await scaledForModel(bytes, shell).catch(() => null)
+  if (smaller) return { mediaType: pictureMediaTypes.jpg, data: Buffer.from(smaller).toString('base64') }
+  return { mediaType: pictureMediaTypes[type], data: bytes.toString('base64') }
+}
+
+/** Null where the picture fits as it is, or can't be scaled. */
+async function scaledForModel(bytes: Buffer, { recode }: BrandImages['shell']): Promise<Uint8Array | null> {
+  const part = async (at: number, length: number) => bytes.subarray(at, at + length)
+  const size = await pictureSize({ size: bytes.length, bytes: part })
+  if (!size) return null
+  const [shortest, longest] = [Math.min(size.width, size.height), Math.max(size.width, size.height)]
+  if (bytes.length <= MAX_MODEL_PICTURE_BYTES && longest <= MAX_MODEL_PICTURE_SIDE) return null
+  const fit = Math.min(longest * Math.min(1, READABLE_SIDE / shortest), MAX_MODEL_PICTURE_SIDE)
+  const picture = await recode(bytes, { fit, type: 'jpeg', quality: 0.85 })
+  return picture?.bytes ?? null
 }
 
 /** The business context for the agent host, with the account's brand images, or null where these can't be read. */
