@@ -54,6 +54,7 @@ export const base: { id: string; name: string; config?: unknown }[] = [
   { id: 'skills', name: builtIn('vav-skills') },
   { id: 'attachments', name: builtIn('vav-attachments') },
   { id: 'web-search', name: builtIn('vav-web-search-deepseek') },
+  { id: 'tool-workspace-dependencies', name: builtIn('vav-tool-workspace-dependencies') },
   ...pageModules.map(id => ({ id, name: builtIn(`vav-client-${id}`) })),
 ]
 
@@ -75,7 +76,6 @@ const standardPlugins: PresetRow[] = [
   row('tool-ask-user'),
   row('tool-todo'),
   row('tool-present'),
-  row('tool-workspace-dependencies'),
 ]
 
 export const standard: AgentPreset = {

@@ -109,6 +109,13 @@ test('a bundle whose preset does not start is not kept: the next start would fai
   expect((await host.call('preset/list', {})).items.map(({ id }) => id)).toEqual(['standard'])
 })
 
+test('an agent of any plugin can look up what runs scripts: on Windows each is told to', async () => {
+  const host = await startTestHost({ modelUrl: 'http://127.0.0.1:9', files: profile([]) })
+  ends.push(host.stop)
+  const tools = host.ctx.use('tools').list('clerk')
+  expect(tools.map(({ name }) => name)).toContain('load_workspace_dependencies')
+})
+
 test('a copy in the profile takes the place of a built-in package, and what does not start is named', async () => {
   const name = builtIn('vav-web-search-deepseek')
   const files = packageFiles(name, `export const apply = () => { throw new Error('no licence') }`)
