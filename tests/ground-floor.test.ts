@@ -86,8 +86,11 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
 
   expect(await callFromFrame(page)).toEqual({ id: 1, error: '不允许的窗口请求' })
 
-  // A write reads the old draft first: with a named pipe in its place it is blocked until the pipe gets data.
+  // The page reads its draft before it asks for the first project. A late reading would take what the pipe gets.
   const id = await program.owner()
+  await expect.poll(() => cloud.requests.map(({ path }) => path)).toContain('/v1/creation/projects')
+  await program.call('readWorkflowDraft', id)
+  // A write reads the old draft first: with a named pipe in its place it is blocked until the pipe gets data.
   const draft = join(userData, 'workflow-drafts-v1', `${createHash('sha256').update(id).digest('hex')}.json`)
   mkdirSync(dirname(draft), { recursive: true })
   rmSync(draft, { force: true })
