@@ -124,7 +124,10 @@ hurriedJourney('a word that is composed while a text is generated is kept', pati
 })
 
 hurriedJourney('the text before a rewrite that ended unseen comes back', patient, async ({ program }) => {
+  // Only one of the side columns has room.
+  await program.page.setViewportSize({ width: 1280, height: 800 })
   await begin(program)
+  await press(program, '对话')
   const late = program.cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
   await ask(program, '整篇改得更轻松')
   await late.met

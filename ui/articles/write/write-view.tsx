@@ -42,8 +42,8 @@ function OpenArticle() {
   const editor = useArticleEditor(page.saving, preview)
   const { selectedBlockIds } = editor
   useEffect(() => page.set({ selectedBlocks: selectedBlockIds }), [page, selectedBlockIds])
-  /** Which of the two side columns shows in a narrow window. */
-  const [side, setSide] = useState<Side>('settings')
+  /** Which of the two side columns shows in a narrow window. Results that came while the article was closed are there. */
+  const [side, setSide] = useState<Side>(task && task.workflow !== 'topic' ? 'conversation' : 'settings')
   const writes = useGrowth(state => isBusy(state) && !seeksTopics(state))
   useEffect(() => {
     // The conversation shows the progress of a generation.
