@@ -50,9 +50,9 @@ async function opened(
     })
     page.show()
     await expect.poll(() => page.store.read().loading).toBe(false)
-    page.diagnosis.show()
+    const leave = page.diagnosis.show()
     await expect.poll(() => page.diagnosis.store.read().capabilities).not.toBeNull()
-    return { page, panel: page.diagnosis, state: page.diagnosis.store.read }
+    return { page, panel: page.diagnosis, state: page.diagnosis.store.read, leave }
   }
   return { ...fixture, ...(await open()), sent, keys, again: open }
 }
@@ -72,6 +72,21 @@ test('an unclear capture is looked up after a new start, and a refused one makes
   await later.panel.captureSnapshot()
   expect(later.state()).toMatchObject({ error: '出错 422', capture: null })
   expect(sent).toEqual(['POST', 'GET', 'POST'])
+})
+
+test('whoever leaves while an account is captured finds it chosen when he is back', async () => {
+  let answer = () => {}
+  const late = new Promise(resolve => {
+    answer = () => resolve(captured('s1', { platform: 'xiaohongshu' }))
+  })
+  const { panel, leave, again } = await opened([() => late])
+  panel.choosePlatform('xiaohongshu')
+  panel.set({ account: 'xiaoman' })
+  const capture = panel.captureSnapshot()
+  leave()
+  answer()
+  await capture
+  expect((await again()).state()).toMatchObject({ platform: 'xiaohongshu', account: 'xiaoman', capture: null })
 })
 
 test('a capture that never arrived goes out again as it was, and one that can’t be paid makes room', async () => {

@@ -92,6 +92,9 @@ const first: DiagnosisState = {
   done: [],
 }
 
+/** What was chosen when the panel was last left, by account. */
+const choices = new Map<string, Pick<DiagnosisState, 'platform' | 'account'>>()
+
 export type DiagnosisNeeds = {
   core: CompanionCore
   ownerId: string
@@ -137,7 +140,7 @@ export function advisedOf(runs: readonly DiagnosisSnapshot[], shown: DiagnosisSn
 
 /** "账号诊断": captures an account and has the mentor analyse it. Both requests are idempotent, as they cost money. */
 export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, newId }: DiagnosisNeeds) {
-  const store = createStore(first)
+  const store = createStore({ ...first, ...choices.get(ownerId) })
   const { set } = store
   const records = createDiagnosisRecords(open, ownerId)
   /** Resolves when the stored requests have been read: no new one may start before. */
@@ -242,7 +245,8 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     set({ capture, analysis, done })
     // Selects the account of the pending capture, as a further page can only be merged into its own account.
     if (capture) set({ platform: capture.body.platform, account: capture.body.account })
-    else if (analysed) set({ platform: analysed.platform, account: store.read().account || inputOf(analysed) })
+    else if (analysed && !choices.has(ownerId))
+      set({ platform: analysed.platform, account: store.read().account || inputOf(analysed) })
   }
 
   /**
@@ -330,6 +334,8 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       void load()
       return () => {
         isOpen = false
+        const { platform, account } = store.read()
+        choices.set(ownerId, { platform, account })
       }
     },
 
