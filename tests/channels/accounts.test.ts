@@ -55,6 +55,7 @@ hurriedJourney(
     await said(program, '操作结果尚未确认，请查询原请求。')
     expect(await form.getByLabel('引导语*').isDisabled()).toBe(true)
     await form.getByRole('button', { name: '查询操作结果' }).click()
+    await page.locator('.toast', { hasText: '卡片已更新' }).waitFor()
     await form.waitFor({ state: 'detached' })
     const cards = page.getByRole('table', { name: '抖音卡片' }).locator('tbody tr')
     await cards.getByText('您想了解什么？').waitFor()

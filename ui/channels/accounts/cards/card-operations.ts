@@ -5,6 +5,7 @@ import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
 import { customerRequest, isOutdated, isUnclear, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
@@ -104,9 +105,9 @@ export function useCardOperation({ account, onPending, onDone, onOutdated }: Nee
 
   /** Resolves to true if the operation has succeeded. */
   async function take(answer: OperationAnswer): Promise<boolean> {
-    const { status } = answer
-    setMessage(status === 'failed' ? '' : answer.message)
+    const { status, message } = answer
     if (status === 'completed') {
+      if (message) toast.success(message)
       // If this fails, the page still shows the operation as pending and offers to look it up.
       await onPending('')
       onDone()
@@ -115,8 +116,8 @@ export function useCardOperation({ account, onPending, onDone, onOutdated }: Nee
     if (status === 'failed') {
       await onPending('')
       setKey(newRequestKey())
-      setError(answer.message)
-    }
+      setError(message)
+    } else setMessage(message)
     setPhase(status === 'failed' ? 'editing' : status === 'unknown' ? 'unknown' : 'working')
     return false
   }
