@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey-shared.ts'
-import { addSample, button, hurryPage, press, said } from '../support/moves.ts'
+import { addSample, button, goTo, hurryPage, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
@@ -143,6 +143,8 @@ journey('a voice whose saving was cut off is found again, not made twice', async
   await program.kill({ browser: true })
   asking.end()
 
+  const path = '/v1/speech/capabilities'
+  const unread = cloud.order({ do: 'answer', when: 'before', path, status: 503, times: 'all' })
   await program.startAgain()
   await openVoiceStep(program)
   await press(program, '添加声音')
@@ -175,6 +177,11 @@ journey('a voice whose saving was cut off is found again, not made twice', async
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/voice/expressions' })).toMatchObject({
     items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true, note: written } } }],
   })
+  // The languages couldn't be read at the start: opening the page reads them again.
+  await goTo(program, '数字人')
+  unread.end()
+  await openVoiceStep(program)
+  await program.page.getByLabel('配音方言或语种').selectOption('粤语')
 })
 
 journey(

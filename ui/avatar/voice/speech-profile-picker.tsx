@@ -1,5 +1,5 @@
 import { CircleHelp, Languages } from 'lucide-react'
-import { useId } from 'react'
+import { useEffect, useId } from 'react'
 import { DEFAULT_SPEECH_PROFILE, speechProfileLabels } from '#common/creation/speech.ts'
 import { selectableSpeechProfiles, speechProfileIssue } from '#ui/creation/model/voice/profiles.ts'
 import { changeSpeechProfile } from '#ui/creation/model/workflow/changes.ts'
@@ -13,11 +13,15 @@ const HINT = '请使用目标方言或语种的文案，配音不会自动翻译
 /** Selects the language or dialect that is spoken; `compact` fits into a heading. */
 export function SpeechProfilePicker({ compact = false }: { compact?: boolean }) {
   const { state, update } = useWorkflow()
-  const speech = useSpeechCapabilities().state
+  const { state: speech, refresh } = useSpeechCapabilities()
   const id = useId()
   const offered = speech.phase === 'ready' && speech.response ? selectableSpeechProfiles(speech.response) : onlyUsual
   const chosen = offered.find(profile => profile.id === state.speechProfile)?.id ?? ''
   const issue = speechProfileIssue(speech, state.speechProfile)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page is opened, as the failure says
+  useEffect(() => {
+    if (speech.phase === 'unavailable') void refresh()
+  }, [])
 
   const select = (
     <NativeSelect
