@@ -245,7 +245,7 @@ test('an order with an unclear end outlives other looks at the project, an updat
   const [{ fingerprint }] = stored('effects')
   expect(JSON.parse(fingerprint).slice(-3)).toEqual([ordered.projectId, ordered.sourceRevision, false])
   for (const [key, job] of jobs) jobs.set(key, { ...job, status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' })
-  const later = packaged('', 7)
+  const later = { ...packaged('', 7), effectStyle: '积木风格', colorGrade: '达芬奇模版3' }
   expect(start().hasPending('effects', later)).toBe(true)
   await film(start(), later)
   expect(sent).toHaveLength(1)

@@ -7,6 +7,7 @@ import { Failure, isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createSendOnce, type PendingStore } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { orderOf } from '../model/projects/recovery.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { coverJobBody, matchesPendingPackaging } from '../model/requests/bodies.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
@@ -177,6 +178,10 @@ function ordersOf(
   const same =
     entries.find(({ fingerprint, body }) => fingerprint === orderFingerprint(whenOrdered(state, body), kind, remix)) ??
     entries.find(({ body }) => cover && sameCoverRequest(body, cover)) ??
+    // The fingerprint also has the effects that are off.
+    entries.find(
+      ({ body }) => kind === 'effects' && deepEqual(body, asStored(orderOf(kind, whenOrdered(state, body), remix))),
+    ) ??
     entries.find(
       ({ fingerprint, body }) =>
         kind === 'effects' &&

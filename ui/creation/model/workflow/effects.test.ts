@@ -44,8 +44,12 @@ test('a film that an earlier version has outdated fits again with the settings t
   const project = [idOf('d0'), artifactId('avatar'), false, ...Object.values(captionRecipes.at(-1) ?? {})]
   const videoSettings = JSON.stringify([...video, null, false, '', 0, ...project])
   const off = { styleEnabled: false, effectStyle: '积木风格', gradeEnabled: false }
-  const stored = fullState({ ...off, bigText: false, videoStale: true, videoSettings })
-  expect(commitWorkflow(stored, { ...stored, bigText: true }).videoStale).toBe(false)
+  const outdated = fullState({ ...off, videoStale: true, videoSettings })
+  // By what shows in the film, and by a style that was only looked at.
+  for (const change of [{ bigText: false }, { effectStyle: '报刊拼贴风' }]) {
+    const back = commitWorkflow({ ...outdated, ...change }, outdated)
+    expect(back.videoStale).toBe(false)
+  }
 })
 
 /** What a user sets on the page at once. */

@@ -95,9 +95,16 @@ function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState
     : { ...next, videoStale: true, videoSettings }
 }
 
+/**
+ * The same after a change of what the video doesn't show. It counts only for one that an earlier version has marked: that
+ * compared such settings, too.
+ */
+const judgeMarked = (previous: WorkflowState, next: WorkflowState) =>
+  next.videoStale && next.videoSettings ? judgeVideo(previous, next) : next
+
 /** Invalidates results after a change of effects settings, source or project. */
 export function invalidateEffects(previous: WorkflowState, next: WorkflowState): WorkflowState {
-  if (effectsFingerprint(previous) === effectsFingerprint(next)) return next
+  if (effectsFingerprint(previous) === effectsFingerprint(next)) return judgeMarked(previous, next)
   const isPackaged = Boolean(previous.packagingTemplate || next.packagingTemplate)
   const [before, after] = [previous, next].map(state => effectsFingerprint(withoutMusic(state)))
   if (!isPackaged && before === after) return invalidate(next, 'musicChanged')
@@ -114,7 +121,8 @@ export function invalidateEffects(previous: WorkflowState, next: WorkflowState):
 export function applyDefaultsPatch(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const { artifacts, pendingJobs, title, videoStale } = previous
   const merged = { ...next, artifacts, pendingJobs, title, videoStale }
-  return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : judgeVideo(previous, merged)
+  const judge = effectsFingerprint(previous) === effectsFingerprint(merged) ? judgeMarked : judgeVideo
+  return judge(previous, merged)
 }
 
 /** The label of the button that generates the finished video. */
