@@ -94,7 +94,7 @@ test('every choice can be sent as the new default', () => {
 })
 
 test('defaults leave what was made and only mark it; a setting that the cloud complains of stops them', () => {
-  const before = fullState({ pip: true })
+  const before = fullState({ pip: true, styleReplacesPip: true })
   const after = commitWorkflow(
     before,
     { ...before, ...applyEffectDefaults(answer()), ...applyCoverDefaults(answer()) },
@@ -106,6 +106,7 @@ test('defaults leave what was made and only mark it; a setting that the cloud co
     title: before.title,
     videoStale: true,
     pip: false,
+    styleReplacesPip: undefined,
     pipConfig: before.pipConfig,
     colorGrade: '达芬奇模版21',
     effectStyle: '',

@@ -199,6 +199,7 @@ export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowStat
     colorGrade: grade === null ? '' : gradeValue(grade),
     // `pipConfig` stays: the user has bound the segments by hand and may switch back to "自定义".
     pip: false,
+    styleReplacesPip: undefined,
     bgm: music.id !== '',
     bgmId: music.id,
     bgmVolume: music.volume,

@@ -25,6 +25,12 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
   expect(state).toMatchObject({ styleEnabled: false, pip, videoStale: pip !== own.pip })
 })
 
+test('an own clip that has replaced a style and was switched off stays off when that style is removed', () => {
+  const film = fullState({ styleEnabled: false, pipConfig, pip: true })
+  const styled = { ...film, ...styleChoice(film, '积木风格') }
+  expect(switchStyle({ ...styled, styleEnabled: false, pip: false }, false)).toMatchObject({ pip: false })
+})
+
 test('of concurrent loads the newest counts, and a failed one keeps the list', async () => {
   const shown = {}
   const answers: ((answer: { items: CustomStyle[] } | Promise<never>) => void)[] = []

@@ -28,7 +28,8 @@ export function switchStyle(state: WorkflowState, styleEnabled: boolean): Partia
   const { pip, styleReplacesPip } = state
   if (styleEnabled) return { styleEnabled, pip: false, styleReplacesPip: state.styleEnabled ? styleReplacesPip : pip }
   const hasClip = Boolean(savedConfig(state)?.bindings.length)
-  return { styleEnabled, pip: pip || (styleReplacesPip === true && hasClip), styleReplacesPip: undefined }
+  const isBack = state.styleEnabled && styleReplacesPip === true && hasClip
+  return { styleEnabled, pip: pip || isBack, styleReplacesPip: undefined }
 }
 
 /** The changes for choosing a style, which also switches it on. */
