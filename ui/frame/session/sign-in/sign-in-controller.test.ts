@@ -81,6 +81,16 @@ test('another phone number voids the code, but the countdown goes on', async () 
   expect([secondsToResend(now()), canSendCode(now())]).toEqual([0, true])
 })
 
+test('after a look at the QR code the code that has arrived can be typed', async () => {
+  const { signIn, bridge, now } = await withCode()
+  signIn.setCode('12')
+  signIn.showTab('wechat')
+  signIn.showTab('sms')
+  expect(now().code).toBe('')
+  signIn.setCode('123456')
+  expect(bridge.login).toHaveBeenCalledWith({ phone, challenge_id: challenge.challenge_id, code: '123456' })
+})
+
 test('the number a code is being sent to can not be changed meanwhile', async () => {
   const { signIn, now } = setUp()
   signIn.setPhone(phone)

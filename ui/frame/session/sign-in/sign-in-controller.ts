@@ -111,10 +111,10 @@ export function createSignIn({
       return () => clearInterval(timer)
     },
 
-    /** Choosing WeChat, also again, requests a new QR code. */
+    /** Choosing WeChat, also again, requests a new QR code. A code that is on its way can still be typed afterwards. */
     showTab(tab: SignInTab) {
       const { qrAttempt } = read()
-      set({ tab, binding: false, message: '', qrAttempt: qrAttempt + (tab === 'wechat' ? 1 : 0), ...noCode })
+      set({ tab, binding: false, message: '', qrAttempt: qrAttempt + (tab === 'wechat' ? 1 : 0), code: '' })
     },
     askForPhone: () => set({ binding: true, ...noCode }),
 
