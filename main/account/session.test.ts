@@ -218,9 +218,11 @@ test('a listener gets the new token at once, and its failure undoes nothing', as
   expect(await token).toBe('first-access')
 })
 
-test('an update gets the whole session, but only one whose user is known', async () => {
-  const { auth, signIn } = setUp({ stored: lasting })
-  expect(await auth.exportForUpdate()).toBeNull()
+test('an update gets the whole session; a stored one is confirmed before', async () => {
+  const { auth, answers, signIn } = setUp({ stored: lasting })
+  await expect(auth.exportForUpdate()).rejects.toMatchObject({ code: 'AUTH_UNAVAILABLE' })
+  answers[me] = () => ({ body: ann })
+  expect(await auth.exportForUpdate()).toEqual({ user: ann, ...lasting })
   await signIn()
   expect(await auth.exportForUpdate()).toEqual({
     user: ann,
@@ -228,5 +230,5 @@ test('an update gets the whole session, but only one whose user is known', async
     access_token: 'first-access',
     expires_at: 4_600_000,
   })
-  expect(await auth.downloadIdentity()).toEqual({ phone: null, generation: 1 })
+  expect(await auth.downloadIdentity()).toEqual({ phone: null, generation: 2 })
 })

@@ -257,6 +257,8 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
     async exportForUpdate(): Promise<UpdateCredentials | null> {
       checkSettled()
       await credentials()
+      // A stored session that the cloud hasn't confirmed yet, as after a start without a network.
+      if (current && !current.user) await session()
       await inOrder.idle()
       checkSettled()
       if (!current?.user || !current.access_token) return null
