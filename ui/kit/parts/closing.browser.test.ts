@@ -69,6 +69,15 @@ test('a press on the next text of a table reaches it, and the caret waits for a 
   })
   await page.keyboard.type('新')
   expect(await next.inputValue()).toBe('第一新炉')
+
+  // A list that opens under the mouse: the choice is made before the press has ended.
+  const voice = page.getByLabel('声音').last()
+  await voice.hover()
+  await page.mouse.down()
+  await voice.selectOption('同期声')
+  await page.mouse.up()
+  expect(await page.getByRole('button', { name: '编辑旁白' }).innerText()).toBe('第一新炉')
+  expect(await voice.inputValue()).toBe('同期声')
 })
 
 test('Escape closes the dialog below the notices at once, and they stay with what they offer', async () => {

@@ -150,7 +150,8 @@ export const onLeave = (act: () => void) => (event: FocusEvent) => {
   if (!document.hasFocus()) return
   const field = event.target as HTMLElement
   if (!field.checkVisibility()) return focusOnceShown(field)
-  if (!document.querySelector(':active')) return act()
+  // What is chosen in a list that the press has opened comes before the press ends, and must not be undone by `act`.
+  if (event.relatedTarget instanceof HTMLSelectElement || !document.querySelector(':active')) return act()
   const press = new AbortController()
   function end() {
     press.abort()

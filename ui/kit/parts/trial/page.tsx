@@ -15,6 +15,7 @@ import {
   EditableScriptCell,
   Input,
   leaveField,
+  NativeSelect,
   onLeave,
   Textarea,
   Toaster,
@@ -57,9 +58,18 @@ function Keywords() {
   )
 }
 
+/** A line and its voice, which belong to one record. */
 function Line({ label }: { label: string }) {
-  const [line, setLine] = useState('第一炉')
-  return <EditableScriptCell label={label} value={line} onChange={setLine} />
+  const [{ line, voice }, change] = useState({ line: '第一炉', voice: '画外音' })
+  return (
+    <div>
+      <EditableScriptCell label={label} value={line} onChange={next => change({ line: next, voice })} />
+      <NativeSelect aria-label="声音" value={voice} onChange={event => change({ line, voice: event.target.value })}>
+        <option>画外音</option>
+        <option>同期声</option>
+      </NativeSelect>
+    </div>
+  )
 }
 
 /** A question that leads to a dialog, both opened by state. */
