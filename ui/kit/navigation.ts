@@ -1,6 +1,7 @@
-import type { AnyRouter, NavigateFn } from '@tanstack/react-router'
+import type { NavigateFn, RouterHistory } from '@tanstack/react-router'
+import { toast } from './notices/toasts.ts'
 
-type Held = Pick<AnyRouter, 'history'> & { navigate: NavigateFn }
+type Held = { history: RouterHistory; navigate: NavigateFn }
 let router: Held | undefined
 
 /** Stores the frame's router; called once, before anything is drawn. */
@@ -23,4 +24,23 @@ export async function mayLeave(path: string): Promise<boolean> {
     if (await blockerFn({ currentLocation: history.location, nextLocation, action: 'PUSH' })) return false
   }
   return true
+}
+
+/**
+ * Refuses to go back or forward while that `wouldLose` work, and tells the user the `advice`. A blocker that asks him stays
+ * in charge. Returns a function that ends this.
+ */
+export function holdBack(wouldLose: () => boolean, advice: string): () => void {
+  if (!router) return () => {}
+  const { history } = router
+  const isAsked = () =>
+    history._getBlockers().some(({ enableBeforeUnload: asks }) => typeof asks === 'function' && asks())
+  return history.block({
+    enableBeforeUnload: false,
+    blockerFn({ action }) {
+      if (action === 'PUSH' || action === 'REPLACE' || !wouldLose() || isAsked()) return false
+      toast.info(advice)
+      return true
+    },
+  })
 }

@@ -34,6 +34,17 @@ test('the window asks before it closes over what a dialog would lose, and only w
   expect(await asks()).toBe(false)
 })
 
+test('the mouse’s back button takes no dialog away with its work', async () => {
+  const place = () => page.evaluate(() => location.hash)
+  await press('成稿')
+  await page.goBack()
+  await page.locator('.toast', { hasText: '请先保存或关闭打开的弹窗' }).waitFor()
+  await expect.poll(place).toBe('#/second')
+  await press('取消')
+  await page.goBack()
+  await expect.poll(place).toBe('')
+})
+
 test('what stands in a field when the window closes is saved, and a user who stays can go on typing', async () => {
   await press('编辑台词')
   await page.getByLabel('台词').fill('第二炉')

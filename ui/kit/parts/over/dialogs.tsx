@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { holdBack } from '../../navigation.ts'
 import { askAtEnd } from '../../session/question-at-end.ts'
 import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
@@ -59,16 +60,19 @@ function usePanelWork() {
   }
 }
 
-/**
- * Asks before the window closes over an open panel with unsaved work, as pages with unsaved work do, and puts an update
- * off. Returns the ref for an element inside the panel.
- */
+const ADVICE = '请先保存或关闭打开的弹窗'
+
+/** Asks before the window closes over a panel with unsaved work, as pages with unsaved work do, and puts an update off. */
 function useQuestionAtEnd(losesWork: () => boolean) {
-  const panel = useRef<HTMLDivElement>(null)
-  // A panel that is just fading out has been saved or given up.
-  const latest = useLatest(() => Boolean(panel.current?.closest('[data-state="open"]')) && losesWork())
-  useEffect(() => askAtEnd(() => latest.current(), '请先保存或关闭打开的弹窗'), [])
-  return panel
+  const latest = useLatest(losesWork)
+  useEffect(() => askAtEnd(() => latest.current(), ADVICE), [])
+}
+
+/** Inside an open panel: the mouse's back button can't take the panel away with its work. */
+function HeldBack({ isHeld }: { isHeld(): boolean }) {
+  const latest = useLatest(isHeld)
+  useEffect(() => holdBack(() => latest.current(), ADVICE), [])
+  return null
 }
 
 /**
@@ -125,7 +129,10 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
   const { shade, isOwn } = useOwnPresses()
   const { Forms, forms, onInput, ...work } = usePanelWork()
   const isHeld = () => holdsWork ?? work.isHeld()
-  const panel = useQuestionAtEnd(() => unsaved ?? isHeld())
+  const panel = useRef<HTMLDivElement>(null)
+  /** A panel that is just fading out has been saved or given up. */
+  const isOpen = () => Boolean(panel.current?.closest('[data-state="open"]'))
+  useQuestionAtEnd(() => isOpen() && (unsaved ?? isHeld()))
   const pressOutside: PanelProps['onPointerDownOutside'] = event =>
     isOwn() && !isHeld() ? rest.onPointerDownOutside?.(event) : event.preventDefault()
   const pressEscape: PanelProps['onEscapeKeyDown'] = event =>
@@ -142,6 +149,7 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
         >
           <div ref={panel} className={classes(look, 'stack', className)} style={style} onInput={onInput}>
             <Forms value={forms}>{children}</Forms>
+            <HeldBack isHeld={() => isOpen() && isHeld()} />
           </div>
           <RadixDialog.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>
             <X className="icon" />

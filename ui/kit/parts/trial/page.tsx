@@ -1,8 +1,10 @@
+import { createHashHistory } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
+import { holdRouter } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -25,6 +27,10 @@ import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
 
 window.addEventListener('beforeunload', leaveField, { capture: true })
 Object.assign(window, { runBeforeUpdateSaves })
+
+const history = createHashHistory()
+holdRouter({ history, navigate: async () => {} })
+history.push('/second')
 
 type PanelProps = { name: string; holdsWork?: boolean; unsaved?: boolean; children?: ReactNode }
 
