@@ -137,6 +137,16 @@ test('a notice that comes while the window is minimised is there when the user r
   await notice.waitFor({ state: 'detached' })
 })
 
+test('a film in full screen can be left although a dialog has opened below it', async () => {
+  const opener = page.getByRole('button', { name: '编辑', exact: true })
+  await page.locator('.media-stage').evaluate(stage => stage.requestFullscreen())
+  await opener.dispatchEvent('click')
+  await page.locator('[role=dialog]').waitFor()
+  await page.locator('.media-bar button').click()
+  await page.waitForFunction(() => !document.fullscreenElement)
+  expect(await page.locator('[role=dialog][data-state=open]').count()).toBe(1)
+})
+
 test('after a question and the dialog that it led to, the focus is back where both began', async () => {
   await press('重新生成')
   await press('仍然生成')

@@ -23,6 +23,7 @@ import {
   Toaster,
   useHeldWork,
 } from '#ui/kit/parts/index.ts'
+import { MediaStage } from '#ui/kit/parts/player/index.ts'
 import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
 
 window.addEventListener('beforeunload', leaveField, { capture: true })
@@ -128,6 +129,7 @@ if (root)
       </Panel>
       <Ordering />
       <Button onClick={() => toast.success('封面已生成')}>生成封面</Button>
+      <MediaStage bar={<Button onClick={() => void document.exitFullscreen()}>退出全屏</Button>} />
       <Toaster />
     </main>,
   )
