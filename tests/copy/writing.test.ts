@@ -167,7 +167,15 @@ journey('a copy that came while the user was elsewhere is the next step, before 
   writing.end()
   await said(program, '文案已生成，可返回创作页查看结果')
   await page.getByRole('link', { name: '我有想法' }).click()
-  await page.locator('.step-footer .button:not(.outline, .secondary)').click()
+  const nextStep = page.locator('.step-footer .button:not(.outline, .secondary)')
+  await nextStep.click()
   await expect.poll(() => editor(program).inputValue()).toContain('今天有新口味')
   expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
+
+  // One that he waits for is offered at once, and moves no button below the question.
+  await openStep(program, '文案创作')
+  await page.getByRole('link', { name: '我有想法' }).click()
+  await press(program, 'AI 加工')
+  await button(program, '保留当前文案').waitFor()
+  expect(await nextStep.textContent()).toBe('加工中…')
 })

@@ -117,7 +117,7 @@ function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing
   const lack = whatIsLacking(mode, text, hook)
   const written = state.copyCreationResult?.mode === mode ? state.copyCreationResult : undefined
   /** A copy that came while the user was elsewhere is the next step: another one would be paid for. */
-  const isUnread = written?.accepted === false
+  const isUnread = !busy && written?.accepted === false
   const view = written && (
     <Button variant={isUnread ? 'default' : 'outline'} disabled={busy} onClick={writing.viewCopy}>
       查看文案
