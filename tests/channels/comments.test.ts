@@ -76,5 +76,24 @@ journey(
     expect(await page.getByLabel('每页显示').inputValue()).toBe('50')
     await page.getByRole('row').nth(1).getByRole('cell').nth(4).getByRole('button').click()
     await page.getByRole('dialog', { name: '客户详情' }).getByRole('list').first().waitFor()
+    await page.keyboard.press('Escape')
+
+    // Another page size leads to the first page, also back to the one whose second page was open.
+    for (let i = 0; i < 17; i++)
+      cloud.order({
+        do: 'customer',
+        name: `顾客${i}`,
+        account: '小满的烤箱',
+        text: '在哪里？',
+        below: '一块黄油的旅行',
+      })
+    const rows = page.getByRole('table', { name: '评论' }).locator('tbody tr')
+    const choose = (size: string) => page.getByLabel('每页显示').selectOption(size)
+    await choose('20')
+    await press(program, '下一页')
+    await expect.poll(() => rows.count()).toBe(1)
+    await choose('50')
+    await choose('20')
+    await expect.poll(() => rows.count()).toBe(20)
   },
 )

@@ -126,8 +126,10 @@ export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>
 }) {
   const identity = JSON.stringify(key)
   const [place, setPlace] = useState({ identity, offset: 0 })
-  const offset = place.identity === identity ? place.offset : 0
   const go = (next: number) => setPlace({ identity, offset: Math.max(0, next) })
+  // Another filter or page size, also a former one, begins at the first page.
+  if (place.identity !== identity) go(0)
+  const offset = place.identity === identity ? place.offset : 0
   const query = useQuery({
     queryKey: consoleKey(...key, offset),
     queryFn: ({ signal }) => read(offset, signal),
