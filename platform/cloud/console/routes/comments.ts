@@ -33,7 +33,7 @@ export const commentRoutes = (on: OnRequest, work: PlatformWork, access: Access)
     finish({ records }, { data: { comment, action } }) {
       const row = records.find('comment', comment)
       const data = { ...row?.data, ...done[action] }
-      // A reply raises the version, so that a colleague with an older view can't reply again; a like doesn't.
+      // A reply raises the version, so that a colleague with an older view can't send it again; a like doesn't.
       if (row && 'reply_state' in done[action]) records.save(row, row.version, { data })
       else if (row) records.touch(row, { data })
     },
@@ -88,9 +88,13 @@ export const commentRoutes = (on: OnRequest, work: PlatformWork, access: Access)
       const row = get(session, params.id)
       return receipt(
         answering.start(session, key, { ...params, ...body }, () => {
-          checkVersion(body.expected_version, row.version)
+          const action = body.action as CommentAct
+          const { public_replied, private_replied } = storedOf(row)
+          const isSecond = action === 'public_reply' ? public_replied : action === 'private_reply' && private_replied
+          // The first reply raises the version only once the platform has it, after the page has read the list again.
+          if (isSecond) checkVersion(body.expected_version, row.version)
           session.records.touch(row, { data: { ...row.data, last: key } })
-          return { comment: row.id, action: body.action as CommentAct, text: String(body.text) }
+          return { comment: row.id, action, text: String(body.text) }
         }),
       )
     }),
