@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/methods.ts'
+import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
 import { within } from '#common/waiting.ts'
 import { onStoredDamage } from '#platform/node/stored-file.ts'
@@ -113,7 +114,11 @@ export async function assemble({
         if (webLoader) await within(LOCK_MS, webLoader.lockForShell(), late)
         await updatePreparation.prepare()
       },
-      quiesce: shutdown.quiesce,
+      async quiesce() {
+        // The answer would be lost with the helper's host, and would have to be paid again.
+        if (services.harness.isAnswering()) throw new Failure('AI 还在生成内容，请稍候，再重新检查更新')
+        await shutdown.quiesce()
+      },
       credentials: async () => phoneAuth?.exportForUpdate() ?? null,
       quit: shutdown.leaveNow,
     },

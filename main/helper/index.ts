@@ -24,6 +24,8 @@ export function createHarness(options: AgentHostOptions) {
   const requests = createViewRequests(options, supervisor, services.mentor)
   const { showHelper, showMentor, show, hide, resize, navigationTooltip, onboarding } = view
   return {
+    /** Whether a model is answering: a talk, an article, topics or a diagnosis. */
+    isAnswering: () => (supervisor.active?.models.size ?? 0) > 0,
     reset: supervisor.reset,
     ...services,
     showHelper,

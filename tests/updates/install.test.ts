@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { openHelper } from '../helper/moves.ts'
 import { openPosters, poster } from '../posters/moves.ts'
 import { filmed } from '../support/films.ts'
 import { patient } from '../support/journey.ts'
@@ -59,6 +60,14 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await shop.fill('小满面包房')
   await isPutOff('请先下载或清空“海报获客”里的内容，再重新检查更新')
   await shop.fill('')
+
+  const answer = publisher.cloud.order({ do: 'say', replies: [{ text: '我想想', halt: true }] })
+  const helper = await openHelper(program)
+  await helper.say('写三句朋友圈')
+  await answer.met
+  await isPutOff('AI 还在生成内容，请稍候，再重新检查更新')
+  answer.end()
+  await helper.shown('我想想')
 
   await program.page.evaluate(() => location.assign('#/my-context'))
   await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
