@@ -29,7 +29,13 @@ async function proveNumber({ page, codeOf }: RunningProgram, phone: string) {
   await page.getByRole('button', { name: '获取验证码' }).click()
   await expect.poll(() => codeOf(phone)).not.toBe('')
   // The field for the code is focused automatically, and submitted with its last digit.
-  await page.locator('[aria-label^="短信验证码"]:enabled:focus').waitFor()
+  const field = page.locator('[aria-label^="短信验证码"]:enabled:focus')
+  await field.waitFor()
+  const mistyped = codeOf(phone).replace(/.$/, last => String((Number(last) + 1) % 10))
+  await page.keyboard.type(mistyped)
+  await page.getByRole('alert').getByText('验证码').waitFor()
+  await field.waitFor()
+  expect(await field.inputValue()).toBe(mistyped)
   await page.keyboard.type(codeOf(phone))
 }
 

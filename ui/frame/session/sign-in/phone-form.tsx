@@ -31,7 +31,10 @@ export function PhoneForm({
   const open = canEnterCode(state)
   const codeField = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    if (open) codeField.current?.focus()
+    if (!open) return
+    codeField.current?.focus()
+    // The next digit begins a new code in place of a refused one.
+    codeField.current?.select()
   }, [open])
 
   return (
