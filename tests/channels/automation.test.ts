@@ -117,6 +117,8 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await said(program, '回执未确认，请重试原保存请求。')
   expect(await page.getByLabel('规则名称').isEditable()).toBe(false)
   expect(await button(program, '取消').isDisabled()).toBe(true)
+  // The rule is in the list though the first reading after the save is lost.
+  cloud.order({ do: 'lose', when: 'before', method: 'GET', path: `${API}/automations` })
   await press(program, '查询原保存结果')
   await said(program, '规则已保存')
 

@@ -7,7 +7,7 @@ import type { RecordPage } from '#common/console/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type Column, MoreFoot, RecordTable, withFurtherFailure } from '#ui/console/shared/lists/record-table.tsx'
 import { useGrowingList, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
-import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, onceMore } from '#ui/console/shared/requests/request.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
@@ -55,6 +55,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
     key: ['webhooks'],
     read: async offset => withoutPasswords(await customerRequest('GET', `/webhooks?limit=${PAGE}&offset=${offset}`)),
     size: PAGE,
+    retry: onceMore,
   })
   const mutex = useAlone()
   const { busy, alone } = mutex

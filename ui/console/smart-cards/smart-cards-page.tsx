@@ -18,7 +18,7 @@ import { type Column, FilterButtons, ListFoot, RecordTable } from '../shared/lis
 import { searchField, useFilter, usePagedList, useRowInQuestion } from '../shared/lists/use-paged-list.ts'
 import { Options } from '../shared/options.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
-import { customerRequest } from '../shared/requests/request.ts'
+import { customerRequest, onceMore } from '../shared/requests/request.ts'
 import { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { CardForm } from './card-form.tsx'
 import { SMART_CARD_PLATFORMS } from './smart-card.ts'
@@ -46,6 +46,7 @@ export function SmartCardsPage() {
     key: ['smart-cards', q, channel_id],
     read: offset => readCards(filter.applied, offset),
     size: PAGE,
+    retry: onceMore,
   })
   const writes = useRecordWrites({ rule: 'cloud-only', saved: '卡片已保存' })
   const { navigate } = useEditorGuard()

@@ -4,7 +4,7 @@ import type { AutomationResources, FlowPage, StoredFlow } from '#common/channels
 import { searchedText } from '#common/checks.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
-import { customerRequest, saveRecord } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, onceMore, saveRecord } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { Button, Checkbox, Menu, MenuContent, MenuItem, MenuTrigger, useReorder } from '#ui/kit/parts/index.ts'
 import { describeAutomationFlow, describeAutomationScope } from '../describe.ts'
@@ -24,6 +24,7 @@ export function useFlows() {
         `/automations?q=${encodeURIComponent(searchedText(q))}&offset=${offset}&limit=${PAGE}${enabledBy[status] ?? ''}`,
       ),
     size: PAGE,
+    retry: onceMore,
   })
   return { filter, list, isFiltered: q !== '' || status !== 'all', revision: list.answer?.order_revision ?? 0 }
 }

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
-import { listRecords, workspaceScopeKey } from './request.ts'
+import { listRecords, onceMore, workspaceScopeKey } from './request.ts'
 
 const PAGE = 100
 const MOST = 1000
@@ -41,6 +41,7 @@ export const useRecordCatalog = <Row extends ConsoleRecord = ConsoleRecord>(kind
   useQuery({
     queryKey: consoleKey('catalog', kind, q),
     queryFn: () => fetchCatalogPages(offset => listRecords<Row>(kind, q, offset), workspaceScopeKey),
+    retry: onceMore,
   })
 
 /**

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { LearningAccount, ReferenceLearning } from '#common/staff/knowledge.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
-import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, onceMore } from '#ui/console/shared/requests/request.ts'
 
 /** The description of a Xiaohongshu note. AI staff read it when a customer sends one of its cards. */
 export type ReferenceKnowledge = ConsoleRecord<{
@@ -39,5 +39,5 @@ export const useReferenceLearning = () =>
       ...(await customerRequest('GET', '/reference-learning')),
       id: 'learning',
     }),
-    retry: false,
+    retry: onceMore,
   })
