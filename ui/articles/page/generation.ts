@@ -126,10 +126,10 @@ export function createGeneration(page: GrowthPage) {
     if (task.withdrawn) return task
     clearComposer()
     if (task.status === 'review') return task
-    // A dialog that was opened since the press stays: both results have buttons of their own.
-    const { dialog } = store.read()
-    if (workflow === 'cover') set({ dialog: dialog ?? 'cover' })
-    if (result?.titles) set({ titles: result.titles, dialog: dialog ?? 'titles' })
+    // A dialog that was opened since the press stays, also one of the editor's: both results have buttons of their own.
+    const isCovered = document.querySelector('[role="dialog"]') !== null
+    if (workflow === 'cover' && !isCovered) set({ dialog: 'cover' })
+    if (result?.titles) set({ titles: result.titles, ...(!isCovered && { dialog: 'titles' }) })
     return task
   }
 
