@@ -125,6 +125,11 @@ hurriedJourney('among customers and tags of one name the meant one is chosen', p
   await press(program, /^请选择要群发的用户/)
   await box('王小姐').first().check()
   await note.waitFor()
+  // A look at the conditions leaves the choice as it was, and a customer that the search has found can be unticked.
+  await page.keyboard.press('Escape')
+  await press(program, '按条件筛选')
+  await press(program, '指定用户')
+  await press(program, /^请选择要群发的用户/)
   await box('王小姐').first().uncheck()
   await note.waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')

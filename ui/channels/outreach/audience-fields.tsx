@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { Activity, useMemo, useState } from 'react'
 import {
   MASS_CONDITION_FIELDS,
   MASS_CONDITION_OPERATORS,
@@ -66,14 +66,16 @@ export function AudienceFields({ audience, accounts, resources, onChange }: Audi
         ]}
         onChange={next => onChange({ selection: next })}
       />
-      {selection === 'specific' ? (
+      {/* It stays mounted: it knows the names of customers that a search has found. */}
+      <Activity mode={selection === 'specific' ? 'visible' : 'hidden'}>
         <Contacts
           key={channel_ids.join()}
           channelIds={channel_ids}
           value={customer_ids}
           onChange={ids => onChange({ customer_ids: ids })}
         />
-      ) : (
+      </Activity>
+      {selection === 'condition' && (
         <>
           <Radios<MassAudience['condition_mode']>
             label="条件关系"
