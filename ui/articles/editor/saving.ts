@@ -16,6 +16,8 @@ export type OpenArticle = {
   textVersion: number
   /** An input method (IME) is composing a word of title or text. `article` lacks it until it is committed. */
   composing: boolean
+  /** The revisions before the present one that have the same title and text, in another theme. */
+  sameText: readonly string[]
 }
 
 export type ArticleSaving = ReturnType<typeof createArticleSaving>
@@ -29,7 +31,13 @@ type Parts = {
 
 /** The open article and its autosave: debounced, one save at a time. */
 export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
-  const store = createStore<OpenArticle>({ article: null, unsaved: [], textVersion: 0, composing: false })
+  const store = createStore<OpenArticle>({
+    article: null,
+    unsaved: [],
+    textVersion: 0,
+    composing: false,
+    sameText: [],
+  })
   const inOrder = serialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
   /** The number of each field's last change: an answer only marks as saved what hasn't changed since the request. */
@@ -71,7 +79,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (blocks) stored = picturesOf(blocks)
     // Only the first: after a redo and another undo the same text waits once more.
     if (returned[0] === blocks) returned.shift()
-    store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
+    const sameText = 'title' in patch || blocks ? [] : [...new Set([...now.sameText, revisionId])]
+    store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later, sameText })
     if (isEarlier) return saveNow()
   }
 
@@ -118,7 +127,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       stored = picturesOf(article?.blocks ?? [])
       replacements = []
       invalidity = null
-      store.set({ article, unsaved: [], textVersion: store.read().textVersion + 1 })
+      store.set({ article, unsaved: [], textVersion: store.read().textVersion + 1, sameText: [] })
     },
 
     /**
@@ -135,7 +144,12 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
         invalidity = null
         replacements.push(article?.blocks ?? [], now.blocks)
       }
-      store.set({ article: { ...now, ...own }, unsaved: kept, textVersion: isNew ? textVersion + 1 : textVersion })
+      store.set({
+        article: { ...now, ...own },
+        unsaved: kept,
+        textVersion: isNew ? textVersion + 1 : textVersion,
+        sameText: [],
+      })
       // The last save of these changes may have been refused because of the outdated revision.
       if (kept.length > 0) saveSoon()
     },

@@ -5,7 +5,7 @@ import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { createFakeGrowth } from './fake-growth.ts'
 import { createGeneration } from './generation.ts'
 import { createGrowthPage, type GrowthPage } from './page.ts'
-import { isWaiting } from './tasks.ts'
+import { isWaiting, livePreview } from './tasks.ts'
 
 const text = (words: string): ArticleBlock[] => [{ tag: 'p', children: [{ text: words }] }]
 const told = () => toastStore.read().map(toast => toast.text)
@@ -263,9 +263,21 @@ test.each([
   await expect(generation.restore(task)).rejects.toThrow('生成前的正文已不在最近二十个版本中')
 })
 
-test('a theme that is chosen while a text is written is that text’s', async () => {
-  const { generation, finish, stored, saving } = await open()
+test('a theme that is chosen while a text is written is that text’s, which stays in sight', async () => {
+  const { fake, page, generation, finish, stored, saving } = await open()
   await generation.start('write', { instruction: '写' })
+  fake.advance({ preview: { ...written, phase: 'compose' } })
+  await generation.ask()
+  // Between two polls the page alone knows what was saved.
+  for (const [change, isShown] of [
+    [{ theme: 3 }, true],
+    [{ theme: 5 }, true],
+    [{ title: '我的' }, false],
+  ] as const) {
+    saving.editArticle(change)
+    await saving.flushArticle()
+    expect(livePreview(page.store.read().task, saving.store.read()) !== null).toBe(isShown)
+  }
   finish({ ...written, sources: [] }, written)
   saving.editArticle({ theme: 4 })
   await generation.ask()

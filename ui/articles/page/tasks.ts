@@ -57,8 +57,9 @@ export const hasOwnText = ({ unsaved }: Pick<OpenArticle, 'unsaved'>) =>
 
 /** The live preview of the running generation, unless the user is editing the article. */
 export function livePreview(task: PublicTask | null, open: OpenArticle): TaskPreview | null {
-  const { article } = open
+  const { article, sameText } = open
   if (!task?.preview || !article || !isActiveTask(task) || hasOwnText(open)) return null
-  const isOfThis = task.articleId === article.articleId && task.baseRevisionId === article.revisionId
-  return isOfThis ? task.preview : null
+  // The next poll tells the revision of a theme that was saved since the last one.
+  const isBase = [article.revisionId, ...sameText].includes(task.baseRevisionId ?? '')
+  return task.articleId === article.articleId && isBase ? task.preview : null
 }
