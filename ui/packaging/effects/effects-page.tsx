@@ -30,7 +30,7 @@ import {
   isOpenUnderTemplate,
   isSourceExpired,
   keepsCover,
-  type LaidDefaults,
+  layDefaults,
   replacedSettings,
 } from './rules.ts'
 import './effects.css'
@@ -213,9 +213,6 @@ type ModeProps = {
   onAwaiting(awaiting: boolean): void
 }
 
-/** By project: the user may look at other screens before he returns to "自定义". */
-const laidDefaults = new Map<string | undefined, LaidDefaults>()
-
 /**
  * "全自动" reloads the account's defaults each time. "自定义" goes on with the present settings, or after a mere look at
  * "全自动" with those of the finished film.
@@ -227,14 +224,7 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
 
   async function automate() {
     const own = ++newest.current
-    const before = read()
-    const isOn = before.effectsMode === 'auto'
-    const laid = (isOn && laidDefaults.get(state.projectId)) || { before, defaults: {} }
-    laidDefaults.set(state.projectId, laid)
-    function lay(defaults: Partial<WorkflowState>) {
-      applyDefaults(defaults)
-      laid.defaults = { ...laid.defaults, ...defaults }
-    }
+    const lay = (defaults: Partial<WorkflowState>) => applyDefaults(layDefaults(read(), defaults))
     lay({ effectsMode: 'auto' })
     // `AutoConfigPanel` would apply the known defaults a moment later, which would pass for a choice of the user's.
     const known = defaults.data && automaticSettings(read(), defaults.data)
@@ -255,8 +245,7 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
   function customise() {
     newest.current++
     onAwaiting(false)
-    const laid = laidDefaults.get(state.projectId)
-    update({ effectsMode: 'custom', ...(laid && replacedSettings(laid, read())) })
+    update({ effectsMode: 'custom', ...replacedSettings(read()), laidDefaults: undefined })
   }
   return (
     <SegmentedButtons

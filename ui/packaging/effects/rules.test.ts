@@ -2,8 +2,17 @@ import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
 import { artifact, fullState } from '#ui/creation/model/workflow/fixture.ts'
-import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { activeTab, canChangeMusic, canGenerate, keepsCover, replacedSettings, type Surroundings } from './rules.ts'
+import { normalizeWorkflowState } from '#ui/creation/model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import {
+  activeTab,
+  canChangeMusic,
+  canGenerate,
+  keepsCover,
+  layDefaults,
+  replacedSettings,
+  type Surroundings,
+} from './rules.ts'
 
 const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
 const usual: Surroundings = {
@@ -66,9 +75,11 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
   ['without a film', { artifacts: {} }, { artifacts: {} }, false],
 ])('"全自动" %s: whether "自定义" brings the settings back', (_, own, since, isBack) => {
   const before = fullState({ customStyleId: 'own', pendingJobs: {}, ...own })
-  const now = commitWorkflow(before, { ...before, ...laid }, true)
+  const lay = (state: WorkflowState) => commitWorkflow(state, { ...state, ...layDefaults(state, laid) }, true)
+  // The program may be closed and "全自动" pressed again before the way back.
+  const now = lay(normalizeWorkflowState(signedInWorkflowState, JSON.parse(JSON.stringify(lay(before)))))
   const changed = { ...now, ...since }
-  const back = replacedSettings({ before, defaults: laid }, changed)
+  const back = replacedSettings(changed)
   expect(commitWorkflow(changed, { ...changed, effectsMode: 'custom', ...back })).toMatchObject(
     isBack ? { customStyleId: 'own', gradeEnabled: true, videoStale: false } : { customStyleId: undefined },
   )

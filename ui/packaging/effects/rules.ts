@@ -7,6 +7,7 @@ import { issuesExcept } from '#ui/creation/model/default-settings.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
 import { coverSettings } from '#ui/creation/model/workflow/cover-document.ts'
 import { isSilent } from '#ui/creation/model/workflow/effects.ts'
+import { packagingOf } from '#ui/creation/model/workflow/other-videos.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { CustomStyles } from './style/styles.ts'
 
@@ -70,24 +71,30 @@ const coverStep = (state: WorkflowState) => [
 export const keepsCover = (pressed: WorkflowState, now: WorkflowState): boolean =>
   Boolean(pressed.pendingJobs.cover || now.pendingJobs.cover) || !deepEqual(coverStep(pressed), coverStep(now))
 
-/** The defaults that "全自动" has laid over a workflow. */
-export type LaidDefaults = { before: WorkflowState; defaults: Partial<WorkflowState> }
+/** The defaults for "全自动", with what they replace since the last "自定义". */
+export function layDefaults(state: WorkflowState, defaults: Partial<WorkflowState>): Partial<WorkflowState> {
+  const former = state.effectsMode === 'auto' ? state.laidDefaults : undefined
+  const laid = { ...Object.fromEntries(former?.defaults ?? []), ...defaults }
+  return { ...defaults, laidDefaults: { before: former?.before ?? packagingOf(state), defaults: Object.entries(laid) } }
+}
 
-const resultsOf = ({ artifacts: { video, cover }, pendingJobs }: WorkflowState) => [
-  ...[video?.id, cover?.id],
-  ...[pendingJobs.effects, pendingJobs.cover],
+const resultsOf = ({ artifacts, pendingJobs }: Partial<WorkflowState>) => [
+  ...[artifacts?.video?.id, artifacts?.cover?.id],
+  ...[pendingJobs?.effects, pendingJobs?.cover],
 ]
 
 /**
  * The settings of a film that was finished by hand, which the defaults have replaced; none once the user has changed or
  * made something in "全自动".
  */
-export function replacedSettings({ before, defaults }: LaidDefaults, now: WorkflowState): Partial<WorkflowState> {
-  const names = Object.keys(defaults) as (keyof WorkflowState)[]
-  const isByHand = before.effectsMode === 'custom' && before.artifacts.video && !before.videoStale
+export function replacedSettings(now: WorkflowState): Partial<WorkflowState> {
+  const { before = {}, defaults = [] } = now.laidDefaults ?? {}
+  const valueIn = (state: Partial<WorkflowState>, name: string) => state[name as keyof WorkflowState]
+  const isByHand = before.effectsMode === 'custom' && before.artifacts?.video && !before.videoStale
   const isUntouched =
-    deepEqual(resultsOf(now), resultsOf(before)) && names.every(name => deepEqual(now[name], defaults[name]))
-  return isByHand && isUntouched ? Object.fromEntries(names.map(name => [name, before[name]])) : {}
+    deepEqual(resultsOf(now), resultsOf(before)) &&
+    defaults.every(([name, value]) => deepEqual(valueIn(now, name), value))
+  return isByHand && isUntouched ? Object.fromEntries(defaults.map(([name]) => [name, valueIn(before, name)])) : {}
 }
 
 /** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */

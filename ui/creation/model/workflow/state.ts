@@ -66,6 +66,12 @@ export type PipConfig = {
   bindings: readonly PipBinding[]
 }
 
+/** `defaults` is a list, in which JSON keeps absent values. */
+export type LaidDefaults = {
+  before: Partial<WorkflowState>
+  defaults: readonly (readonly [name: string, value: unknown])[]
+}
+
 /** The user's edits of a finished cover. */
 export type CoverDocument = { version: 1; style: number; edits: PlainRecord; photo: PlainRecord }
 
@@ -131,6 +137,8 @@ export type WorkflowState = CopyOrigin & {
   effectsTab: EffectsTab
   /** The account's default settings were applied. */
   automaticDefaultsApplied: boolean
+  /** What "全自动" has replaced since the last "自定义", and the defaults in its place. */
+  laidDefaults?: LaidDefaults
   /** The applied defaults switch the sound off. Absent in older drafts, which have this in `sourceMuted`. */
   defaultsMuted?: boolean
   packagingTemplate: string
