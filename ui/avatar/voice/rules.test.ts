@@ -43,6 +43,11 @@ test('what was spoken is out of date while one of its settings differs', () => {
   expect(isOutOfDate(spoken, { ...state, ...delivered({ degree: 'strong' }) })).toBe(false)
   const glad = { ...state, ...delivered({ emotion: '高兴.wav' }) }
   expect(isOutOfDate(spokenFrom(glad), { ...glad, ...delivered({ emotion: '高兴.wav', degree: 'strong' }) })).toBe(true)
+  // An emotion that he looked at, while the voice speaks as in its reference recording.
+  const asRecorded = { ...state, ...delivered({ reference_style: true }) }
+  const looked = delivered({ reference_style: true, emotion: '高兴.wav', degree: 'strong', note: '轻快些' })
+  expect(isOutOfDate(spokenFrom(asRecorded), { ...asRecorded, ...looked })).toBe(false)
+  expect(isOutOfDate(spoken, asRecorded)).toBe(true)
   expect(isOutOfDate({ ...spoken, snapshot: { text: '旧' } }, state)).toBe(false)
 })
 

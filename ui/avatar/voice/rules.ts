@@ -40,9 +40,15 @@ export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
   return voiceId ? '' : '请先选择声音'
 }
 
-/** Of how something is spoken, what can be heard: the degree of an emotion that has none can't. */
-const inEffect = (delivery: unknown) =>
-  isRecord(delivery) && !emotionHasDegree(String(delivery.emotion)) ? { ...delivery, degree: undefined } : delivery
+/**
+ * Of how something is spoken, what can be heard. The degree of an emotion that has none can't, nor can emotion and note
+ * where the voice speaks as in its reference recording.
+ */
+function inEffect(delivery: unknown) {
+  if (!isRecord(delivery)) return delivery
+  if (delivery.reference_style === true) return { ...delivery, emotion: undefined, degree: undefined, note: undefined }
+  return emotionHasDegree(String(delivery.emotion)) ? delivery : { ...delivery, degree: undefined }
+}
 
 /** Whether the settings have changed since this was spoken. */
 export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState): boolean {
