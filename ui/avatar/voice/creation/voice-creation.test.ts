@@ -158,6 +158,24 @@ test('a recording is named by its file, whatever was looked at, unless the user 
   expect(await nameAfter(() => creation.set({ name: '老板娘' }))).toEqual(['老板娘', '老板娘'])
 })
 
+test('a recording has its own name at the next opening, too, though a voice was described', async () => {
+  const { open } = machine()
+  const first = await prepared(open)
+  first.show('description')
+  first.description.choose('steady-male')
+  await first.description.create()
+  first.close()
+  for (const name of ['店主.原声', '老板娘']) {
+    const creation = await open()
+    expect(creation.read()).toMatchObject({ mode: 'description', name: '沉稳中年男声' })
+    creation.show('recording')
+    expect(creation.read().name).toBe(name)
+    creation.set({ name: '老板娘' })
+    await vi.advanceTimersByTimeAsync(0)
+    creation.close()
+  }
+})
+
 test('a recording that is never prepared holds up only its own saving, also at the next opening', async () => {
   const { cloud, open } = machine()
   cloud.jobs[id('b')] = 'running'

@@ -26,7 +26,8 @@ type VoiceCreationNeeds = RecordingNeeds &
   }
 
 function recordingText(state: CreationState): string {
-  const { source, jobId, name, transcript, language, start, end, preparation, saveIntent } = state
+  const { source, jobId, transcript, language, start, end, preparation, saveIntent } = state
+  const name = typedName(state) || state.fileName || state.name
   return JSON.stringify({ source, jobId, name, transcript, language, start, end, preparation, saveIntent })
 }
 
@@ -79,6 +80,7 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
       candidates,
       prompt: described?.prompt ?? '',
       name: described?.name ?? record?.name ?? '',
+      fileName: record?.name ?? '',
       mode: described ? 'description' : 'recording',
       restored: true,
     })
