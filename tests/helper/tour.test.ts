@@ -16,6 +16,16 @@ test('a new user is walked through the program, also when a menu or another page
     }
 
     await heading('欢迎使用Morvia AI')
+    // A dialog that opens by itself is answered first, also with the keys.
+    const opened = page.getByRole('dialog', { name: '联系客服' })
+    for (const answer of [() => page.keyboard.press('Escape'), () => opened.getByLabel('关闭').click()]) {
+      await page.locator('.side [aria-haspopup=menu]').dispatchEvent('pointerdown', { button: 0 })
+      await page.locator('[role=menuitem]', { hasText: '联系客服' }).dispatchEvent('click')
+      await opened.waitFor()
+      await answer()
+      await opened.waitFor({ state: 'detached' })
+      expect(await tip.count()).toBe(1)
+    }
     let arrive = () => {}
     await page.route('**/my-context-page*.js', route => {
       arrive = () => void route.fallback()
@@ -48,6 +58,10 @@ test('a new user is walked through the program, also when a menu or another page
     await expect.poll(() => inside.count()).toBe(0)
     await page.keyboard.press('Escape')
     await page.goBack()
+    // A dialog that is left open there doesn't take the mouse from the tip.
+    await page.getByRole('link', { name: '生意帮手' }).click()
+    await helper.getByRole('button', { name: '设置' }).click()
+    await helper.getByRole('dialog', { name: '设置' }).waitFor()
     await resume()
     await inside.getByRole('button', { name: '下一步' }).click()
 

@@ -30,6 +30,8 @@ declare global {
 }
 
 const MARGIN = 4
+/** What lies above the tour in the window, and gets the keys. */
+const OPEN_ABOVE = ':is([role="dialog"], [role="alertdialog"], [role="menu"])[data-state="open"]'
 
 export function createOnboardingOverlay(first: OverlayOptions, onAction: (action: TourAction) => unknown): Overlay {
   globalThis.__morviaOnboardingOverlay?.destroy()
@@ -174,7 +176,7 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
   }
 
   function onKey(event: KeyboardEvent) {
-    if (!tip) return
+    if (!tip || (!options.native && document.querySelector(OPEN_ABOVE))) return
     if (event.key === 'Escape') {
       event.preventDefault()
       event.stopImmediatePropagation()

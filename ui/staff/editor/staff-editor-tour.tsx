@@ -23,7 +23,8 @@ export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProp
   const latest = useLatest({ anchor, close })
   useEffect(() => {
     const end = (event: globalThis.KeyboardEvent) => {
-      if (event.key === 'Escape') latest.current.close()
+      // Else it has closed what was opened through the hole.
+      if (event.key === 'Escape' && !event.defaultPrevented) latest.current.close()
     }
     addEventListener('keydown', end)
     return () => removeEventListener('keydown', end)
