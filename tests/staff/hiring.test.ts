@@ -46,10 +46,14 @@ journey(
     expect(await button(program, '上一步').isDisabled()).toBe(true)
     await press(program, '查询原创建请求')
     await press(program, '进入员工详情页')
+    // What the tour asks to change can be changed at once, and nothing else.
+    const opening = page.getByRole('textbox', { name: '开场白' })
+    await opening.click()
+    await opening.and(page.locator(':focus')).waitFor()
+    await expect(button(program, '返回员工列表').click({ timeout: 1000 })).rejects.toThrow('intercepts pointer events')
     await press(program, '关闭引导')
 
     // Otherwise customers would be greeted with the template's placeholders.
-    const opening = page.getByRole('textbox', { name: '开场白' })
     const reception = page.getByRole('switch', { name: '接待', exact: true })
     const isRefused = async () => {
       await said(program, '开场白里的〔学校名称〕还没有填写，填好后再开启接待')
