@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { HistoryPage } from '#common/console/conversations.ts'
 import type { CustomerCondition, CustomerPage } from '#common/console/customers.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
@@ -95,6 +96,26 @@ journey(
     expect(await button(program, '顾客').count()).toBe(0)
   },
 )
+
+journey('the talks of one customer after another are read, also before an empty one', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openCustomers(program)
+  const history = page.getByRole('region', { name: '顾客对话记录' })
+  const customer = rows(program).filter({ hasText: '林知夏' })
+  await customer.click()
+  await press(program, '对话记录')
+  await history.getByText('妈妈过生日').first().waitFor()
+  const path = sent(program, 'GET', '/customers/').findLast(request => request.path.includes('/history'))?.path
+  const { items } = (await program.call('privateCustomerRequest', { method: 'GET', path: path ?? '' })) as HistoryPage
+  await rows(program).filter({ hasNotText: '林知夏' }).first().click()
+  await history.getByText('妈妈过生日').first().waitFor({ state: 'detached' })
+
+  const body = { items: [], previous_conversation_id: items[0]?.conversation_id }
+  cloud.order({ do: 'answer', when: 'before', status: 200, body, path: `${API}/customers/<id>/history` })
+  await customer.click()
+  await press(program, '加载更早消息')
+  await history.getByText('妈妈过生日').first().waitFor()
+})
 
 journey('a search without a button ends when its field is emptied', patient, async ({ program }) => {
   const { page } = program

@@ -82,7 +82,7 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
         <FailedFace title="对话记录没有加载出来" text={error.message} onRetry={again} />
       ) : !data ? (
         <LoadingFace label="正在加载对话记录…" />
-      ) : messages.length === 0 ? (
+      ) : messages.length === 0 && !query.hasNextPage ? (
         <ConsoleEmptyState text="暂无对话记录" />
       ) : (
         <MessageThread
