@@ -127,9 +127,7 @@ export function CustomerCenter() {
         />
         {list.pages.length > 0 && <footer className="small quiet">共{list.total}条记录</footer>}
       </section>
-      {selected && (
-        <CustomerSide key={selected} id={selected} resources={resources.data} onClose={() => setSelected('')} />
-      )}
+      {selected && <CustomerSide id={selected} resources={resources.data} onClose={() => setSelected('')} />}
     </div>
   )
 }

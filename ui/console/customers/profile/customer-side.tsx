@@ -31,8 +31,8 @@ const isSystem = ({ data }: CustomerFieldDefinition) => systemFields.includes(da
 type CustomerSideProps = { id: string; resources: CustomerResources | undefined; onClose(): void }
 
 /**
- * The profile of one customer beside the table, and the conversation history beside that. Another customer needs
- * another `key`.
+ * The profile of one customer beside the table, and the conversation history beside that, which stays open for the next
+ * customer.
  */
 export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
   const [history, setHistory] = useState(false)
@@ -43,6 +43,8 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
     retry: false,
   })
   const customer = detail.data
+  const failure = customer ? null : detail.error
+  const hasHistory = history && !failure
   /** Resolves with the customer; the lists are refetched in the background. */
   const reload = () => {
     void refresh('records', 'customers')
@@ -52,27 +54,28 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
   return (
     <>
       <aside className="customer-side scrolls" aria-label="顾客资料">
-        {!history && (
+        {!hasHistory && (
           <Tool className="close" label="关闭顾客资料" onClick={onClose}>
             <X className="icon" />
           </Tool>
         )}
         {customer ? (
           <Profile
+            key={id}
             customer={customer}
             resources={resources}
             history={history}
             onSaved={reload}
             onToggleHistory={() => setHistory(shown => !shown)}
           />
-        ) : detail.error ? (
-          <FailedFace title="顾客资料没有打开" text={detail.error.message} onRetry={() => void detail.refetch()} />
+        ) : failure ? (
+          <FailedFace title="顾客资料没有打开" text={failure.message} onRetry={() => void detail.refetch()} />
         ) : (
           <LoadingFace label="正在加载顾客资料…" />
         )}
       </aside>
-      {customer && history && (
-        <CustomerHistoryPanel customerId={id} name={customer.name} onClose={() => setHistory(false)} />
+      {hasHistory && (
+        <CustomerHistoryPanel key={id} customerId={id} name={customer?.name ?? ''} onClose={() => setHistory(false)} />
       )}
     </>
   )
