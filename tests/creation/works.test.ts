@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
-import { addSample } from '../support/moves.ts'
+import { addSample, said } from '../support/moves.ts'
 import { newIn, type RunningProgram } from '../support/program.ts'
 
 const projectId = (place: number) => String(place).padStart(32, 'a')
@@ -49,6 +49,10 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   await press('创意视频')
   await page.getByRole('heading', { name: '灵感创意' }).waitFor()
   await page.getByText('下载中 0/3').waitFor()
+  await program.dialogs.hold()
+  program.closeWindow()
+  await program.dialogs.answer('message', '留在此页')
+  await said(program, '作品还在下载，请稍候')
   slow.end()
   await page.getByText('下载完成').waitFor()
   expect(readdirSync(downloads)).toHaveLength(3)

@@ -3,6 +3,7 @@ import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { worksKindLabel } from '../../model/works/works.ts'
 
@@ -150,11 +151,15 @@ export const downloads = createDownloadQueue({
 
 let following = false
 
-/** Subscribes the queue to account changes from the main process: after signing out, no component is mounted. */
+/**
+ * Subscribes the queue to account changes from the main process: after signing out, no component is mounted. Closing the
+ * window would drop running downloads, so the user is asked.
+ */
 export function followAccount(): void {
   if (following) return
   following = true
   getDesktopBridge().onSessionChanged(({ user, generation }) => downloads.setAccount(user?.id ?? null, generation))
+  askAtEnd(() => downloads.getSnapshot().tasks.some(isUnfinished), '作品还在下载，请稍候')
 }
 
 /** Whether this account is still signed in, for asynchronous code outside the components. */
