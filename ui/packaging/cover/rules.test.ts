@@ -120,6 +120,10 @@ test('a cover matches until its texts or the description change; a settled look 
   const described = { ...state, ...describeVideo(state, '别的') }
   expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 } })
   expect(coverStanding(described).matches).toBe(false)
+  const back = { ...described, ...describeVideo(described, '厨房') }
+  expect(coverStanding(back)).toEqual({ matches: true })
+  // "使用当前文案" has the texts written anew, also from the same copy.
+  expect(describeVideo(back, '厨房').coverAutomatic).toBe(true)
   expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
 })
 
@@ -155,14 +159,15 @@ test.each([
     expect([change(changePhoto(state, { background: true })), change(takeOriginalFrame(state))]).toEqual([false, true])
 })
 
-test.each([
+test.each<[string, object, coverBrief?: string]>([
   ['one of four', { text: '厨房', cover_automatic: true, cover_smart: true }],
   ['one that was edited', {}],
+  ['one that was edited, of another text than the video', {}, '收纳'],
 ])(
   'after a look at another template the shown cover counts again, unless the video was described anew: %s',
-  (_, more) => {
+  (_, more, coverBrief) => {
     const made = { coverImageAssets: { logo: idOf('1') }, coverDocument: { ...plainDocument, style: 4 } }
-    const ordered = editedCover(personWithLogo, { ...made, copy: '厨房', coverBrief: undefined })
+    const ordered = editedCover(personWithLogo, { ...made, copy: '厨房', coverBrief })
     const request = coverJobBody(ordered)
     const state = withCover(ordered, { ...request, ...more, cover_result_request: request })
     const [own, other] = buildCoverChoices([personWithLogo, plain], []) as [CoverChoice, CoverChoice]

@@ -4,7 +4,11 @@ import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
 import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
 import { coverBriefOf, coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
-import { initialCoverSelection, sameCoverRequest } from '#ui/creation/model/templates/cover-requests.ts'
+import {
+  initialCoverSelection,
+  isCoverAutomatic,
+  sameCoverRequest,
+} from '#ui/creation/model/templates/cover-requests.ts'
 import {
   coverDocumentForRequest,
   coverEditorDocument,
@@ -37,6 +41,9 @@ export function defaultCover(state: WorkflowState, settings: DefaultSettings): C
 /** The current cover as the default settings name it. */
 export const defaultCoverValue = ({ coverRecipe, coverStyle }: WorkflowState) => coverRecipe || `legacy-${coverStyle}`
 
+/** The description that the cover's texts are about, or were before they were to be written anew. */
+const textsFor = (state: WorkflowState) => (state.coverAutomatic === false ? coverBriefOf(state) : state.coverTextsFor)
+
 function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   const { recipe, schema, content, source } = initialCoverSelection(template, {}, state.coverSource)
   return {
@@ -45,6 +52,7 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
     coverContent: content,
     coverSource: source,
     coverAutomatic: true,
+    coverTextsFor: textsFor(state),
     coverImageAssets: {},
     coverDocument: undefined,
     coverPhotoJobId: undefined,
@@ -57,9 +65,9 @@ function fieldsOfShown(state: WorkflowState, template: StaticCoverTemplate): Cha
   const { snapshot = {} } = coverOfVideo(state) ?? {}
   const isOwn =
     snapshot.cover_recipe === template.id && snapshot.expected_cover_definition_sha256 === template.definition_sha256
-  // An edited cover was ordered without a description: only one that is the video's own text is known to be as it was.
-  const described = snapshot.text ?? coverBriefOf({ ...state, coverBrief: undefined }).trim()
-  if (!isOwn || coverBriefOf(state).trim() !== described) return undefined
+  // An edited cover was ordered without a description. Unless noted, only the video's own text is surely unchanged.
+  const described = snapshot.text ?? textsFor(state) ?? coverBriefOf({ ...state, coverBrief: undefined })
+  if (!isOwn || coverBriefOf(state).trim() !== String(described).trim()) return undefined
   const fields = coverOrderFields(snapshot, [template])
   const { frame_time_s = fields.coverSource.frame_time_s } = state.coverSource ?? {}
   return { ...fields, coverSource: { ...fields.coverSource, frame_time_s } }
@@ -86,15 +94,19 @@ export const chooseCover = (state: WorkflowState, { template, legacy }: CoverCho
       { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
 
 /**
- * A new description has the texts rewritten. A cover that was edited keeps its look, and is ordered without further
- * candidates.
+ * A new description has the texts rewritten, and the former one brings them back. A cover that was edited keeps its look,
+ * and is ordered without further candidates.
  */
 export function describeVideo(state: WorkflowState, text: string): Change {
   const snapshot = state.artifacts.cover?.snapshot ?? {}
   const editor = coverEditorDocument(snapshot)
+  // "使用当前文案" with the same copy is a wish for other texts.
+  const isSame = state.coverAutomatic === false && text === coverBriefOf(state)
+  const coverTextsFor = isSame ? undefined : textsFor(state)
   return {
     coverBrief: text,
-    coverAutomatic: true,
+    coverTextsFor,
+    coverAutomatic: text !== coverTextsFor || isCoverAutomatic(undefined, state.coverContent),
     coverDocument: parseCoverDocument(state.coverDocument) ?? (editor && coverDocumentForRequest(editor)),
     coverCandidateCount: snapshot.cover_document || snapshot.cover_content_plan ? 1 : 4,
   }

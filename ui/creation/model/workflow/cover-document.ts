@@ -13,7 +13,7 @@ import type { CoverDocument, WorkflowArtifact, WorkflowState } from './state.ts'
 export const coverSettings = [
   ...(['coverStyle', 'coverDefaultsApplied', 'coverRecipe', 'coverContent', 'coverAutomatic', 'coverBrief'] as const),
   ...(['coverDocument', 'coverPhotoJobId', 'coverImageAssets', 'coverSource', 'coverInputSchema'] as const),
-  'coverCandidateCount' as const,
+  ...(['coverTextsFor', 'coverCandidateCount'] as const),
 ]
 
 const isPrompt = (value: unknown) =>

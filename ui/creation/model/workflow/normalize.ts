@@ -120,6 +120,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     coverContent,
     coverAutomatic: isCoverAutomatic(when(isFlag, stored.coverAutomatic), coverContent),
     coverBrief: when(isText, stored.coverBrief),
+    coverTextsFor: when(isText, stored.coverTextsFor),
     coverDocument: parseCoverDocument(stored.coverDocument),
     coverPhotoJobId: when(isId, stored.coverPhotoJobId),
     coverImageAssets: sanitizeCoverImageAssets(stored.coverImageAssets),

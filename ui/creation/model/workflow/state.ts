@@ -185,6 +185,8 @@ export type WorkflowState = CopyOrigin & {
   coverAutomatic?: boolean
   /** The text for an automatic cover, if not the copy. */
   coverBrief?: string
+  /** The description that the cover's texts were about, once these are to be written anew. */
+  coverTextsFor?: string
   coverDocument?: CoverDocument
   coverPhotoJobId?: string
   coverImageAssets: CoverImages
