@@ -31,17 +31,26 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   await page.evaluate(() => location.assign('#/mentor'))
   await card.waitFor()
 
+  // What was typed for the helper isn't offered to her.
+  await button('新对话').first().click()
+  const chosen = mentor.getByRole('button', { name: /Kessa老师/, pressed: true })
+  await chosen.waitFor()
+  expect(await draft()).toBe('')
+  await page.getByRole('link', { name: '生意帮手' }).click()
+  await expect.poll(draft).toBe('端午礼盒怎么定价')
+
   // A notice brings a question while the mentor's screen is open.
+  await page.evaluate(() => location.assign('#/mentor'))
+  await chosen.waitFor()
   const { id: sessionId } = (await program.call('mentorAgent', { operation: 'create' })) as { id: string }
   const handOff = [`morvia-mentor-open:${await program.owner()}`, JSON.stringify({ sessionId, prompt: '怎么起步？' })]
   await page.evaluate(([key = '', value = '']) => sessionStorage.setItem(key, value), handOff)
   await page.getByRole('link', { name: 'Kessa老师' }).click()
   await expect.poll(draft).toBe('怎么起步？')
 
-  // What was typed for the helper isn't offered to her.
+  // A new conversation takes along what is typed for her, also in one that the program has made.
+  await mentor.getByLabel('消息').fill('怎么起步？我开面包店')
   await button('新对话').first().click()
-  await mentor.getByRole('button', { name: /Kessa老师/, pressed: true }).waitFor()
-  expect(await draft()).toBe('')
-  await page.getByRole('link', { name: '生意帮手' }).click()
-  await expect.poll(draft).toBe('端午礼盒怎么定价')
+  await expect.poll(() => mentor.getByLabel('消息').evaluate(field => field === document.activeElement)).toBe(true)
+  expect(await draft()).toBe('怎么起步？我开面包店')
 })

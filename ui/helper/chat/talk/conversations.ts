@@ -129,19 +129,21 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
 
   /**
    * Whether a blank conversation may be used again: its draft was typed for the helper or for the mentor. The phone has
-   * no other way back to a blank one, so there it may always.
+   * no other way back to a blank one, so there it may always. One that the program has created for the mentor may only
+   * while it is open: the others may hold questions that were prepared long ago.
    */
-  const suits = ({ projections }: SessionRow, agentPreset: string | undefined) =>
-    !(globalThis as DesktopGlobals).morviaConversation ||
-    (projections.values.agentPreset === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET)
+  function suits({ sessionId, projections }: SessionRow, agentPreset: string | undefined): boolean {
+    const { agentPreset: chosen } = projections.values
+    if (!isOwnConversation(sessionId)) return chosen === agentPreset && sessionId === store.read().activeId
+    const isDesktop = (globalThis as DesktopGlobals).morviaConversation !== undefined
+    return !isDesktop || (chosen === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET)
+  }
 
   /** Starts a conversation. Reuses a blank one, including the draft in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     const choice = ++choices
     const { rows, activeId } = store.read()
-    const blanks = Object.values(rows).filter(
-      row => row.blank && !row.archived && isOwnConversation(row.sessionId) && suits(row, agentPreset),
-    )
+    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && suits(row, agentPreset))
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()
