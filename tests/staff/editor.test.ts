@@ -186,7 +186,7 @@ journey('the switch shows whether the AI answers, whatever becomes of a save', p
   await inList(false).click()
   await inList(true).waitFor()
   lose('after')
-  cloud.order({ do: 'lose', when: 'before', method: 'GET', path: '/v1/private-customer/records/staff' })
+  cloud.order({ do: 'lose', when: 'before', method: 'GET', times: 2, path: '/v1/private-customer/records/staff' })
   await inList(true).click()
   await said(program, '列表没有更新')
   await press(program, '重试')
