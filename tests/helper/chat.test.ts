@@ -460,6 +460,8 @@ test('a message that waits for its file doesn’t answer what the helper asks me
 test('a message that waits for its file is sent while another conversation is open, unless its own was removed', async () => {
   const titles = ['进货清单', '开业活动', '促销方案']
   for (const title of titles) host.talk(`session-${title}`, { title, blank: false }).log(begins(1), ends(1))
+  // It began with a skill alone.
+  host.talk('session-untitled', { blank: false }).log(begins(1), ends(1))
   const open = async (title: string) => {
     await page.getByRole('button', { name: title, exact: true }).click()
     await page.getByRole('heading', { name: title }).waitFor()
@@ -470,8 +472,14 @@ test('a message that waits for its file is sent while another conversation is op
   await open('开业活动')
   const arrive = await sendWithSlowFile()
   await open('促销方案')
-  await page.getByRole('button', { name: '管理“进货清单”' }).click()
-  await page.getByRole('menuitem', { name: '移除' }).click()
+  const askToRemove = async (title: string) => {
+    await page.getByRole('button', { name: `管理“${title}”` }).click()
+    await page.getByRole('menuitem', { name: '移除' }).click()
+    await page.getByText(`“${title}”会从列表里移走`).waitFor()
+  }
+  await askToRemove('新对话')
+  await page.keyboard.press('Escape')
+  await askToRemove('进货清单')
   await page.getByText('D:\\小满面包房\\资料').waitFor()
   await page.getByRole('button', { name: '移除', exact: true }).click()
   await page.getByRole('button', { name: '进货清单', exact: true }).waitFor({ state: 'detached' })

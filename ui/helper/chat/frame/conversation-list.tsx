@@ -12,11 +12,14 @@ import { focusComposer } from '../composer/composer.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
 
+/** Until a message has words, a conversation has no title. */
+const titleOf = ({ projections }: SessionRow) => projections.values.title || '新对话'
+
 type Removal = { row: SessionRow; folder: string }
 
 const RemovalText = ({ row, folder }: Removal) => (
   <>
-    “{row.projections.values.title}”会从列表里移走，做好的文件仍然保留{folder ? '在电脑的这个文件夹里：' : '。'}
+    “{titleOf(row)}”会从列表里移走，做好的文件仍然保留{folder ? '在电脑的这个文件夹里：' : '。'}
     <br />
     {folder}
   </>
@@ -113,7 +116,7 @@ type Props = { row: SessionRow; isOpen: boolean; onRename(row: SessionRow): void
 export const ConversationRow = memo(({ row, isOpen, onRename, onRemove }: Props) => {
   const { conversations, panes } = usePage()
   const { sessionId, running, waiting, pinned } = row
-  const title = row.projections.values.title || '新对话'
+  const title = titleOf(row)
   const open = () => {
     conversations.uiWorkspace.openSession(sessionId)
     panes.set({ list: false })
