@@ -162,6 +162,8 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           if (Object.values(data.tasks).some(other => other.articleId === articleId && isActive(other)))
             throw new Failure('请先结束当前生成任务')
           const retried = retryItems(task, article)
+          // Tasks are listed in the order of their start, and this one starts again.
+          delete data.tasks[work.key]
           data.tasks[work.key] = retried
           return publicTask(retried)
         })

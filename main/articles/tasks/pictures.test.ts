@@ -27,7 +27,7 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   let isOff = true
   const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
   const { media, orders } = fakeMedia(({ spec }) => (isOff && spec.alt === '图1' ? spent : undefined))
-  const { made, article, toEnd, edit, ask } = await setUpTasks(fakeHost([...answers, described]), { media })
+  const { made, article, toEnd, edit, ask, run } = await setUpTasks(fakeHost([...answers, described]), { media })
   const task = await made(write)
   expect(task).toMatchObject({ status: 'succeeded', mediaFailures: 1, baseRevisionId: (await article()).revisionId })
   expect(task.message).toBe('部分配图未完成，正文已保存，已完成的图片也已保留。')
@@ -43,6 +43,8 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   await edit('我的题')
   await ask('save', { patch: { theme: 3 } })
   await again()
+  // A page that is opened now follows the last task.
+  expect((await run<GrowthState<PublicTask>>('state')).tasks.at(-1)).toMatchObject({ key: task.key, status: 'pending' })
   await ask('save', { patch: { theme: 5 } })
   const whole = await toEnd(task.key)
   expect(whole).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
