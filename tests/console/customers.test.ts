@@ -99,20 +99,29 @@ journey(
 
 journey('the talks of one customer after another are read, also before an empty one', patient, async ({ program }) => {
   const { page, cloud } = program
+  await page.setViewportSize({ width: 1280, height: 600 })
   await openCustomers(program)
+  // After an event the history would be read again, which ends the empty answer below.
+  cloud.order({ do: 'lose', when: 'before', times: 'all', path: `${API}/events` })
   const history = page.getByRole('region', { name: '顾客对话记录' })
   const customer = rows(program).filter({ hasText: '林知夏' })
   await customer.click()
   await press(program, '对话记录')
   await history.getByText('妈妈过生日').first().waitFor()
-  const path = sent(program, 'GET', '/customers/').findLast(request => request.path.includes('/history'))?.path
-  const { items } = (await program.call('privateCustomerRequest', { method: 'GET', path: path ?? '' })) as HistoryPage
+  const path = sent(program, 'GET', '/customers/').findLast(request => request.path.includes('/history'))?.path ?? ''
+  const { items } = (await program.call('privateCustomerRequest', { method: 'GET', path })) as HistoryPage
   await rows(program).filter({ hasNotText: '林知夏' }).first().click()
   await history.getByText('妈妈过生日').first().waitFor({ state: 'detached' })
+  await profile(program).getByText('顾客信息').waitFor()
+  const scrolled = () => profile(program).evaluate(element => element.scrollTop)
+  await profile(program).evaluate(element => element.scrollTo(0, element.scrollHeight))
+  expect(await scrolled()).toBeGreaterThan(0)
 
   const body = { items: [], previous_conversation_id: items[0]?.conversation_id }
-  cloud.order({ do: 'answer', when: 'before', status: 200, body, path: `${API}/customers/<id>/history` })
+  cloud.order({ do: 'answer', when: 'before', status: 200, body, path: path.replace(/\?.*/, '') })
   await customer.click()
+  // The next profile begins with the customer's name.
+  expect(await scrolled()).toBe(0)
   await press(program, '加载更早消息')
   await history.getByText('妈妈过生日').first().waitFor()
 })

@@ -53,7 +53,7 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
   }
   return (
     <>
-      <aside className="customer-side scrolls" aria-label="顾客资料">
+      <aside key={id} className="customer-side scrolls" aria-label="顾客资料">
         {!hasHistory && (
           <Tool className="close" label="关闭顾客资料" onClick={onClose}>
             <X className="icon" />
@@ -61,7 +61,6 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
         )}
         {customer ? (
           <Profile
-            key={id}
             customer={customer}
             resources={resources}
             history={history}
@@ -75,7 +74,12 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
         )}
       </aside>
       {hasHistory && (
-        <CustomerHistoryPanel key={id} customerId={id} name={customer?.name ?? ''} onClose={() => setHistory(false)} />
+        <CustomerHistoryPanel
+          key={`history ${id}`}
+          customerId={id}
+          name={customer?.name ?? ''}
+          onClose={() => setHistory(false)}
+        />
       )}
     </>
   )
