@@ -54,6 +54,8 @@ hurriedJourney(
     await form.getByRole('button', { name: '完成' }).click()
     await said(program, '操作结果尚未确认，请查询原请求。')
     expect(await form.getByLabel('引导语*').isDisabled()).toBe(true)
+    // The card is in the list though the first reading after the save is lost.
+    cloud.order({ do: 'lose', when: 'before', method: 'GET', path: `${API}/channels/<id>/cards` })
     await form.getByRole('button', { name: '查询操作结果' }).click()
     await page.locator('.toast', { hasText: '卡片已更新' }).waitFor()
     await form.waitFor({ state: 'detached' })

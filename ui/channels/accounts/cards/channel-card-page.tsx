@@ -14,7 +14,7 @@ import { type Column, FilterButtons, RecordTable } from '#ui/console/shared/list
 import { listStateOf, searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { consoleKey, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
-import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, onceMore, queryOf } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import {
   Button,
@@ -55,7 +55,7 @@ export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; 
   const cards = useQuery({
     queryKey: consoleKey('channel-card-list', id, applied.type, applied.q),
     queryFn: () => readCards(id, applied),
-    retry: false,
+    retry: onceMore,
   })
   const refreshOf = useConsoleRefreshOf()
   const reload = () => void refreshOf('channel-card-list', id)
