@@ -6,8 +6,11 @@ import { join } from 'node:path'
 import { limiter } from '#common/queues.ts'
 import { invalidMedia } from '../core/jobs.ts'
 
-/** `import()` would never settle if the test that has started the cloud ends meanwhile, and neither would `close`. */
-const packages = createRequire(import.meta.url)
+/**
+ * Loads a package on first use. `import()` would never settle if the test that has started the cloud ends meanwhile, and
+ * neither would `close`.
+ */
+export const packages = createRequire(import.meta.url)
 const inTurn = limiter(4)
 
 /** The path of ffmpeg. Makes it executable in case the package's install script hasn't run. */

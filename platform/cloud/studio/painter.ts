@@ -1,12 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import type { Canvas, Image, SKRSContext2D } from '@napi-rs/canvas'
+import { packages } from './cutter.ts'
 
 export type Pen = SKRSContext2D
 export type Picture = Image | Canvas
 export type Box = readonly [x: number, y: number, width: number, height: number]
 
 /** Loaded on first use: the library reads all fonts of the machine when it is imported. */
-const library = () => import('@napi-rs/canvas')
+const library = async (): Promise<typeof import('@napi-rs/canvas')> => packages('@napi-rs/canvas')
 
 /** A transparent sheet to paint on; the picture is its `canvas`. */
 export async function newSheet(width: number, height: number): Promise<Pen> {
