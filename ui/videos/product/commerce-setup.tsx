@@ -11,7 +11,7 @@ import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import type { CommerceDirector } from '../director/use-commerce-director.ts'
 import { faceWarning, type PortraitPhoto } from '../persons/index.ts'
 import { ReasonLink } from '../pieces/order-footer.tsx'
-import { type BriefField, remainingReferenceSlots, subjectsOf, toMaterial } from './rules.ts'
+import { addSubjects, type BriefField, remainingReferenceSlots, subjectsOf, toMaterial } from './rules.ts'
 import { BriefPart, ModelPart, PersonPart, type PersonSearch, PictureDialog, SubjectPictures } from './setup-parts.tsx'
 import { businessProfileFromContext, detailsToFill } from './store-details.ts'
 
@@ -176,7 +176,7 @@ function usePictureUpload(editor: CreationGeneration, mode: CreationMode, onPers
     const [first] = taken
     if (!first) return
     if (role === 'person') onPerson(first)
-    else editor.update({ refs: [...editor.readForm().refs, ...taken] })
+    else editor.update(addSubjects(editor.readForm(), taken))
   }
   return { uploading, upload }
 }

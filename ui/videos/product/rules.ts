@@ -48,6 +48,11 @@ export const choosePhoto = (form: CreationForm, photo: PortraitPhoto): Change =>
   commerce: { ...form.commerce, avatarMode: 'image', presetId: '' },
 })
 
+/** Adds pictures of the store or the product. A person's photo stays last, as when it is chosen again. */
+export const addSubjects = (form: CreationForm, pictures: readonly Material[]): Pick<Change, 'refs'> => ({
+  refs: [...withoutPerson(form), ...pictures, ...form.refs.filter(({ role }) => role === 'person')],
+})
+
 /** Chooses a person described in words. */
 export const choosePerson = (form: CreationForm, description: PersonDescription): Change => ({
   refs: withoutPerson(form),
