@@ -19,9 +19,16 @@ test('a look at "自定义" leaves the paid video as it was, also one whose line
   expect(heartfeltFingerprint(atPosition(looked, 'top', wide))).toBe(heartfeltFingerprint(draft))
 })
 
+test('a move leaves the paid video of another position, also one whose lines are wider than the frame', () => {
+  const wide = drawn(1200, 400)
+  const from = heartfeltCaptionLayout(draft, wide)
+  const moved = { ...draft, ...placedAt({ ...from, y: 0.6 }, draft, wide) }
+  expect(heartfeltFingerprint(atPosition(moved, 'top', wide))).toBe(heartfeltFingerprint(draft))
+})
+
 test('"自定义" brings back the place that was left, also one set with the keys', () => {
-  const dragged = { ...draft, ...placedAt({ scale: 1.2, x: 0.4, y: 0.6 }, 'poster', undefined) }
-  const moved = { ...dragged, ...placedAt({ scale: 1.2, x: 0.41, y: 0.6 }, 'poster', undefined) }
+  const dragged = { ...draft, ...placedAt({ scale: 1.2, x: 0.4, y: 0.6 }, draft, undefined) }
+  const moved = { ...dragged, ...placedAt({ scale: 1.2, x: 0.41, y: 0.6 }, dragged, undefined) }
   for (const looked of [atPosition(moved, 'top', undefined), moved])
     expect(heartfeltFingerprint(atPosition(looked, 'custom', undefined))).toBe(heartfeltFingerprint(moved))
 })
@@ -39,5 +46,5 @@ test('subtitles follow the pointer and the keys', () => {
   expect(followKey('move', { key: 'ArrowLeft', shiftKey: true }, from)?.x).toBeCloseTo(0.498)
   expect(followKey('resize', { key: '+', shiftKey: true }, from)?.scale).toBeCloseTo(1.05)
   expect(followKey('resize', { key: 'Tab', shiftKey: false }, from)).toBeUndefined()
-  expect(placedAt(from, 'poster', undefined)).toEqual({ ...from, position: 'custom' })
+  expect(placedAt(from, draft, undefined)).toEqual({ ...from, position: 'custom' })
 })

@@ -120,11 +120,16 @@ export function followKey(
   return way && { ...from, x: from.x + way[0] * step, y: from.y + way[1] * step }
 }
 
-/** The draft's fields for a new layout, clamped to the frame. */
+/**
+ * The draft's fields for a new layout, clamped to the frame. A scale that is only shown smaller, to fit, stays as wanted:
+ * a video at another position may have been made with it.
+ */
 export function placedAt(
   wanted: HeartfeltCaptionLayout,
-  style: string,
+  draft: Placed,
   preview: HeartfeltPreview | undefined,
 ): Pick<HeartfeltOptions, 'position' | 'x' | 'y' | 'scale'> {
-  return { ...heartfeltCaptionLayout({ ...wanted, style, position: 'custom' }, preview), position: 'custom' }
+  const layout = heartfeltCaptionLayout({ ...wanted, style: draft.style, position: 'custom' }, preview)
+  const isResized = layout.scale !== heartfeltCaptionLayout(draft, preview).scale
+  return { ...layout, scale: isResized ? layout.scale : draft.scale, position: 'custom' }
 }

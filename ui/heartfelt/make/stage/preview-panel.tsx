@@ -187,14 +187,14 @@ function Caption({ make, showsFinished }: Props) {
   const { draft, read, save, change, playback, preview, busy } = make
   const editing = usePicked(playback.store, state => state.editing)
   const isSecond = usePicked(playback.store, ({ position }) => draft.pages === 2 && position >= draft.duration / 2)
-  /** The layout during a drag. */
-  const [dragged, setDragged] = useState<HeartfeltCaptionLayout>()
+  /** The draft's layout during a drag. */
+  const [dragged, setDragged] = useState<ReturnType<typeof placedAt>>()
   const drag = useRef<{ at(point: { x: number; y: number }): HeartfeltCaptionLayout | undefined; end(): void }>(null)
   const page = (isSecond && preview?.pages[1]) || preview?.pages[0]
   if (!page) return null
-  const { scale, x, y } = dragged ?? heartfeltCaptionLayout(draft, preview)
+  const { scale, x, y } = heartfeltCaptionLayout({ ...draft, ...dragged }, preview)
 
-  const place = (layout: HeartfeltCaptionLayout) => placedAt(layout, read().style, preview)
+  const place = (layout: HeartfeltCaptionLayout) => placedAt(layout, read(), preview)
 
   const startDrag = (grip: Grip) => (event: PointerEvent<HTMLElement>) => {
     const stage = event.currentTarget.closest('.heartfelt-stage')?.getBoundingClientRect()
