@@ -31,12 +31,14 @@ journey(
     const fields = page.getByRole('list', { name: '收集字段' }).getByRole('checkbox')
     expect(await fields.and(page.locator(':checked')).count()).toBe(5)
     expect(await fields.and(page.locator(':disabled')).count()).toBe(7)
-    // Leaving asks for confirmation.
+    // Leaving asks for confirmation, also from an earlier step.
+    await press(program, '上一步')
     const place = page.getByRole('navigation', { name: '位置' })
     for (const way of [button(program, '顾客'), place.getByRole('button', { name: 'AI员工' })]) {
       await way.click()
       await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
     }
+    await press(program, '下一步')
     await press(program, '跳过，不收集')
     for (const _ of [1, 2, 3]) await press(program, '下一步')
     await page.getByPlaceholder('给 TA 起个好记的名字').fill('招生小满')

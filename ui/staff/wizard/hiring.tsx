@@ -34,6 +34,8 @@ const genericStaff = () => ({
 /** The steps of creating a staff member from a template. */
 export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & { templates: StaffTemplates }) {
   const [step, setStep] = useState(0)
+  /** Stays true when the user goes back to the first steps. */
+  const [begun, setBegun] = useState(false)
   const [name, setName] = useState('')
   const [data, setData] = useState(defaultStaffData)
   const [created, setCreated] = useState<AiStaff | null>(null)
@@ -63,6 +65,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   function next() {
     const [first] = offered
     if (step === 0 && first && !data.template) setData(takeTemplate(templates, data, first))
+    if (step > 0) setBegun(true)
     setStep(step + 1)
   }
   async function createFromTemplate(): Promise<boolean> {
@@ -80,7 +83,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     if (record && shown.current) onCreated(record, false)
   }
 
-  const isBegun = !created && (step > 1 || unclear)
+  const isBegun = !created && (begun || unclear)
   const { industry, sub_industry, template: role } = data
   // Without the template's own texts. A creation that is under way is followed beyond the session by itself.
   useUnsavedTexts(isBegun && !creating, [name, industry, sub_industry, role, data.fields.map(field => field.name)])
