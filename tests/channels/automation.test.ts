@@ -58,6 +58,17 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
     await select.selectOption(other)
     await select.selectOption(chosen)
   }
+  const event = page.getByLabel('触发事件', { exact: true })
+  const replied = await event.inputValue()
+  await event.selectOption('conversation_opened')
+  const initiator = page.getByLabel('对话发起人')
+  await initiator.selectOption('指定发起人')
+  await press(program, /^选择发起人/)
+  await page.getByRole('checkbox', { name: '平台消息' }).uncheck()
+  await page.keyboard.press('Escape')
+  for (const who of ['不限制', '指定发起人']) await initiator.selectOption(who)
+  await button(program, '选择发起人：顾客、人工客服、自动化').waitFor()
+  await event.selectOption(replied)
 
   // Drops one step before the message, and one at the end.
   const message = step(program, '发送消息')
@@ -102,6 +113,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await branch.getByLabel('条件值 3').click()
   await page.getByRole('checkbox', { name: '茶味' }).check()
   await page.keyboard.press('Escape')
+  for (const name of ['取货方式', '喜好']) await branch.getByLabel('条件字段 3').selectOption({ label: name })
   await inPalette(program, '发送消息').dragTo(branch.getByRole('region', { name: '如果' }))
   await branch.getByLabel('消息类型').selectOption('抖音问题引导卡')
   await branch.getByRole('button', { name: '发送账号' }).click()
@@ -189,6 +201,16 @@ journey('the list keeps its order and its scopes through refusals and lost answe
   const dialog = page.getByRole('dialog', { name: '设置生效范围' })
   await dialog.getByLabel('同一顾客生效次数').selectOption('限制')
   await dialog.getByLabel('限制次数').fill('3')
+  // The accounts are there again after a look at "不限制", which is saved without any.
+  const channels = dialog.getByLabel('指定渠道')
+  await channels.selectOption('指定渠道')
+  await dialog.getByRole('button', { name: /^选择渠道/ }).click()
+  await page.getByRole('checkbox').first().check()
+  await page.keyboard.press('Escape')
+  const chosen = await dialog.getByRole('button', { name: /^选择渠道/ }).innerText()
+  for (const way of ['不限制', '指定渠道']) await channels.selectOption(way)
+  expect(await dialog.getByRole('button', { name: /^选择渠道/ }).innerText()).toBe(chosen)
+  await channels.selectOption('不限制')
   await dialog.getByText('周日').click()
   await dialog.getByRole('button', { name: '添加时间段' }).click()
   await dialog.getByLabel('周日结束时间 1').fill('23:59')
@@ -198,7 +220,11 @@ journey('the list keeps its order and its scopes through refusals and lost answe
   await said(program, '生效范围已保存')
   await expect.poll(() => scope.innerText()).toBe('指定时间生效 · 生效 3 次')
   const changed = (await stored(program)).find(({ name }) => name === second)
-  expect(changed?.data).toMatchObject({ execution_limit: 3, schedule: [{ day: 6, start: 32_400, end: 86_340 }] })
+  expect(changed?.data).toMatchObject({
+    execution_limit: 3,
+    channel_ids: [],
+    schedule: [{ day: 6, start: 32_400, end: 86_340 }],
+  })
 
   await press(program, first)
   const text = page.getByLabel('消息内容', { exact: true })

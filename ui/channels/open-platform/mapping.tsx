@@ -163,7 +163,7 @@ function MappingForm(props: MappingFormProps) {
             { value: 'field', label: 'Morvia字段' },
             { value: 'fixed', label: '固定值' },
           ]}
-          onChange={mode => change({ mode, key: '', text: '' })}
+          onChange={mode => change({ mode })}
         />
       </fieldset>
       {entry.mode === 'field' ? (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { WorkEcAttrRow, WorkEcConfig } from '#common/channels/open-platform/records.ts'
 import { ecValueFields } from '#common/channels/open-platform/vocabulary.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { Field, Input, Radios } from '#ui/kit/parts/index.ts'
 import { MappingDialog, type MappingEntry, MappingTable, newEntry, OutsideIdInput, valueText } from './mapping.tsx'
 
@@ -19,6 +20,8 @@ const ofSystem = 'EC系统字段'
 
 const credential = { maxLength: 512, autoComplete: 'off' }
 const secret = { ...credential, type: 'password', autoComplete: 'new-password' }
+
+const noSecrets = { token: '', app_id: '', app_secret: '' }
 
 const labelOf = (key: string) => ecValueFields.find(([id]) => id === key)?.[1] ?? key
 
@@ -42,6 +45,8 @@ export function WorkEcConfigForm({ value, onChange }: WorkEcConfigFormProps) {
     value: value[field],
     onChange: (event: { target: { value: string } }) => change({ [field]: event.target.value }),
   })
+  const { auth_type, token, app_id, app_secret } = value
+  const formerOf = useFormerContent<typeof noSecrets>()
   const rows = value.client_attr_config ?? []
   /** The index of the row being edited. `rows.length` adds a new one. */
   const [place, setPlace] = useState<number | null>(null)
@@ -68,15 +73,17 @@ export function WorkEcConfigForm({ value, onChange }: WorkEcConfigFormProps) {
         <legend>认证方式</legend>
         <Radios
           label="认证方式"
-          value={value.auth_type}
+          value={auth_type}
           options={[
             { value: 'token', label: 'Token' },
             { value: 'app_id_and_app_secret', label: 'APP ID和APP Secret' },
           ]}
-          onChange={auth_type => change({ auth_type, token: '', app_id: '', app_secret: '' })}
+          onChange={next =>
+            change({ auth_type: next, ...(formerOf(auth_type, { token, app_id, app_secret }, next) ?? noSecrets) })
+          }
         />
       </fieldset>
-      {value.auth_type === 'token' ? (
+      {auth_type === 'token' ? (
         <Field label="Token">
           <Input {...secret} placeholder="请输入Token" {...text('token')} />
         </Field>

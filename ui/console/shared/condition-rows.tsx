@@ -1,7 +1,8 @@
 import './conditions.css'
 import { Plus, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
+import { useFormerContent } from './editors/use-former-content.ts'
 
 type Condition<Value = unknown> = { field: string; op: string; value: Value }
 
@@ -70,7 +71,12 @@ export function ConditionRows<Value>({
   missing,
   labels = place => ({ field: `条件字段 ${place}`, operator: `条件运算符 ${place}`, remove: removeLabel }),
 }: ConditionRowsProps<Value>) {
+  const [removals, setRemovals] = useState(0)
   const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
+  function remove(index: number) {
+    setRemovals(removals + 1)
+    onChange(conditions.toSpliced(index, 1))
+  }
   return (
     <div className="conditions">
       <ol>
@@ -81,25 +87,26 @@ export function ConditionRows<Value>({
           const names = labels(place)
           const renewed = (to: ConditionKind<Value>, next: string, before?: string) =>
             to.renewed ? to.renewed(next, value, before) : value
-          const changeField = (next: string) => {
+          const changeField = (next: string, former?: Condition<Value>) => {
             const to = kindOf(next)
             const kept = op === firstOperator(kind) ? firstOperator(to) : op
-            put(index, kind.alike ? { field: next, op: kept, value: renewed(to, kept) } : freshCondition(next, to))
+            const carried = { field: next, op: kept, value: renewed(to, kept) }
+            put(index, kind.alike ? carried : (former ?? freshCondition(next, to)))
           }
           const changeOperator = (next: string) => put(index, { field, op: next, value: renewed(kind, next, op) })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>
-              <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
-                {!fields.some(({ key }) => key === field) && (
-                  <option value={field}>{field ? (missing ?? field) : placeholder}</option>
-                )}
-                {fields.map(({ key, name }) => (
-                  <option key={key} value={key}>
-                    {name}
-                  </option>
-                ))}
-              </NativeSelect>
+              <FieldSelect
+                // The rows below a removed one move up, and what its fields were left with isn't theirs.
+                key={removals}
+                label={names.field}
+                condition={condition}
+                fields={fields}
+                placeholder={placeholder}
+                missing={missing}
+                onChange={changeField}
+              />
               <NativeSelect
                 aria-label={names.operator}
                 value={op}
@@ -114,7 +121,7 @@ export function ConditionRows<Value>({
               <div key={field} className="value">
                 {kind.control({ op, value, place, onChange: next => put(index, { field, op, value: next }) })}
               </div>
-              <RemoveTool label={names.remove} onClick={() => onChange(conditions.toSpliced(index, 1))}>
+              <RemoveTool label={names.remove} onClick={() => remove(index)}>
                 <X className="icon" />
               </RemoveTool>
               {errors[index] && (
@@ -131,5 +138,33 @@ export function ConditionRows<Value>({
         添加条件
       </Button>
     </div>
+  )
+}
+
+type FieldSelectProps<Value> = Pick<ConditionRowsProps<Value>, 'fields' | 'placeholder' | 'missing'> & {
+  label: string
+  condition: Condition<Value>
+  /** `former` is the condition that the field was left with; undefined if this row hasn't had it before. */
+  onChange(field: string, former?: Condition<Value>): void
+}
+
+function FieldSelect<Value>({ label, condition, fields, placeholder, missing, onChange }: FieldSelectProps<Value>) {
+  const { field } = condition
+  const formerOf = useFormerContent<Condition<Value>>()
+  return (
+    <NativeSelect
+      aria-label={label}
+      value={field}
+      onChange={({ target: { value } }) => onChange(value, formerOf(field, condition, value))}
+    >
+      {!fields.some(({ key }) => key === field) && (
+        <option value={field}>{field ? (missing ?? field) : placeholder}</option>
+      )}
+      {fields.map(({ key, name }) => (
+        <option key={key} value={key}>
+          {name}
+        </option>
+      ))}
+    </NativeSelect>
   )
 }

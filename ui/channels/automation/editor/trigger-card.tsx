@@ -81,7 +81,7 @@ export const TriggerCard = memo(function TriggerCard({ trigger, resources, chang
         />
       )}
       {(event === 'conversation_opened' || event === 'conversation_ended') && (
-        <Initiators trigger={trigger} change={change} />
+        <Initiators key={event} trigger={trigger} change={change} />
       )}
       {event === 'customer_enter' && (
         <>
@@ -130,16 +130,21 @@ export const TriggerCard = memo(function TriggerCard({ trigger, resources, chang
 
 function Initiators({ trigger, change }: Pick<TriggerCardProps, 'trigger' | 'change'>) {
   const { initiators: chosen, ...anybody } = trigger
+  const formerOf = useFormerContent<AutomationInitiator[]>()
+  const choice = chosen ? 'chosen' : 'all'
   return (
     <>
       <Choice
         label="对话发起人"
-        value={chosen ? 'chosen' : 'all'}
+        value={choice}
         options={[
           ['all', '不限制'],
           ['chosen', '指定发起人'],
         ]}
-        onChange={next => change(next === 'all' ? anybody : { ...trigger, initiators: [...everybody] })}
+        onChange={next => {
+          const initiators = formerOf(choice, chosen ?? [], next) ?? [...everybody]
+          change(next === 'all' ? anybody : { ...trigger, initiators })
+        }}
       />
       {chosen && (
         <Field label="选择发起人">

@@ -10,6 +10,7 @@ import type {
 import { automationLimits, UNLIMITED, WEEKDAY_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { withoutNulls } from '#common/cloud/answers/shapes.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { accountsApart } from '#ui/console/shared/namesakes.ts'
 import {
@@ -78,6 +79,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
   })
   const { value, change } = draft
   const { execution_limit = UNLIMITED, channel_ids = [], schedule = [], channel_scope } = withoutNulls(value)
+  const formerOf = useFormerContent<string[]>()
   const channelScope = channel_scope ?? (channel_ids.length > 0 ? 'selected' : 'all')
   useGuardedEditor({
     dirty: open && scoped.row !== undefined && (draft.dirty || unclear),
@@ -120,7 +122,10 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
               ['all', '不限制'],
               ['selected', '指定渠道'],
             ]}
-            onChange={next => change({ channel_scope: next, ...(next === 'all' && { channel_ids: [] }) })}
+            onChange={next => {
+              const former = formerOf(channelScope, channel_ids, next) ?? channel_ids
+              change({ channel_scope: next, channel_ids: next === 'all' ? [] : former })
+            }}
           />
           {(channelScope === 'selected' || channel_ids.length > 0) && (
             <Field label="选择渠道（最多100个）">
