@@ -59,7 +59,7 @@ function Step({ highlight: { hole, area }, step, move, close }: StepProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: at every step
   useEffect(() => card.current?.focus({ preventScroll: true }), [step])
 
-  /** Focus trap: the page behind can't be reached with Tab either. */
+  /** Focus trap: Tab stays in the card. Only a click leads through the hole. */
   function stay(event: KeyboardEvent) {
     if (event.key !== 'Tab') return
     const buttons = [...(card.current?.querySelectorAll('button') ?? [])]

@@ -29,7 +29,7 @@ function clear({ left, top, right, bottom }: Box): string {
 
 export type Shade = { draw(area: { width: number; height: number }, holes: readonly Box[]): void }
 
-/** Catches all clicks on the element, also in the holes. */
+/** Catches all clicks on the element, also in the holes unless a tour's own style lets them through. */
 export function createShade(element: HTMLElement): Shade {
   const drawing = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
