@@ -105,8 +105,16 @@ journey('a photo is edited, speaks for one payment, and is back', patient, async
   await press(program, '关闭弹窗')
 
   const saved = join(program.downloads, '口播.mp4')
-  await program.dialogs.answer('save', saved)
+  const { dialogs } = program
+  await dialogs.hold()
   await press(program, '下载视频')
+  await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'save' })
+  // Closing the window would drop the download.
+  program.closeWindow()
+  await dialogs.answer('message', '留在此页')
+  await said(program, '作品还在下载，请稍候')
+  await dialogs.hold(false)
+  await dialogs.answer('save', saved)
   await said(program, '视频已保存')
   expect(readFileSync(saved).equals(readFileSync(join(samples, 'talk.mp4')))).toBe(true)
 

@@ -6,6 +6,7 @@ import { undoPhotoEdit } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { PhotoAvatarDialog, VideoAvatarDialog, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
+import { untilSaved } from '#ui/creation/works/downloads/downloads.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -99,7 +100,8 @@ function useVideoDownload() {
       if ('path' in found) toast.success(COPIED_HERE)
       else {
         const suggestedName = 'Morvia数字人.mp4'
-        const { canceled } = await getDesktopBridge().downloadArtifact({ ...found, artifactId, suggestedName })
+        const wanted = { ...found, artifactId, suggestedName }
+        const { canceled } = await untilSaved(getDesktopBridge().downloadArtifact(wanted))
         if (canceled) toast.info('下载已取消')
         else toast.success('视频已保存')
       }

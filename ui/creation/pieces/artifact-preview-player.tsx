@@ -11,6 +11,7 @@ import { AspectFitFrame } from '../media/aspect-fit-frame.tsx'
 import { useSignedMediaUrl } from '../media/media-url.ts'
 import type { WorkflowArtifact } from '../model/workflow/state.ts'
 import { downloadFileName } from '../model/works/works.ts'
+import { untilSaved } from '../works/downloads/downloads.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { IconButton } from './layout/controls.tsx'
 import './artifact.css'
@@ -160,7 +161,7 @@ export function useDownload() {
       else {
         const suggestedName = name ?? downloadFileName(artifact, active?.name ?? '')
         const wanted = { ...found, artifactId: artifact.id, suggestedName, useSuggestedName: name === undefined }
-        const { canceled } = await getDesktopBridge().downloadArtifact(wanted)
+        const { canceled } = await untilSaved(getDesktopBridge().downloadArtifact(wanted))
         toast.info(canceled ? '已取消下载' : '下载已开始')
       }
     } catch (error) {

@@ -9,6 +9,7 @@ import {
   exportStatusText,
   newExportState,
 } from '#ui/creation/model/works/export.ts'
+import { untilSaved } from '#ui/creation/works/downloads/downloads.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
@@ -41,7 +42,7 @@ export function useExport() {
         downloadedVideos: publishDownloads,
         confirmRepeat: () => new Promise(answer => setQuestion({ answer })),
         media: linkOrSavedCopy,
-        download: input => getDesktopBridge().downloadArtifact(input),
+        download: input => untilSaved(getDesktopBridge().downloadArtifact(input)),
       },
       setBusy,
     )

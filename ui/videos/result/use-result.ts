@@ -8,6 +8,7 @@ import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.
 import { hasPendingVideoIntent, referenceVideoIdOf } from '#ui/creation/model/form/intents.ts'
 import { filmedIdea } from '#ui/creation/model/form/prompts.ts'
 import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
+import { untilSaved } from '#ui/creation/works/downloads/downloads.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -74,7 +75,7 @@ export function useResult(otherwise: string) {
       during(setSaving, async ({ id }) => {
         if (!user) throw new Error('请先登录')
         const wanted = { ownerId: user.id, artifactId: id, kind: 'avatar', automatic: false } as const
-        await getDesktopBridge().saveGeneratedArtifact(wanted)
+        await untilSaved(getDesktopBridge().saveGeneratedArtifact(wanted))
         toast.success('视频已保存')
         // From now on the saved copy is played.
         await media.reload()

@@ -149,6 +149,19 @@ export const downloads = createDownloadQueue({
   onFailed: task => void toast.error(`${nameOf(task)}下载失败，可在下载列表中重试`),
 })
 
+/** The number of downloads that run outside the queue. */
+let others = 0
+
+/** For a download outside the queue: closing the window would drop it, too, so the user is asked until it has ended. */
+export async function untilSaved<Outcome>(download: Promise<Outcome>): Promise<Outcome> {
+  others++
+  try {
+    return await download
+  } finally {
+    others--
+  }
+}
+
 let following = false
 
 /**
@@ -159,7 +172,7 @@ export function followAccount(): void {
   if (following) return
   following = true
   getDesktopBridge().onSessionChanged(({ user, generation }) => downloads.setAccount(user?.id ?? null, generation))
-  askAtEnd(() => downloads.getSnapshot().tasks.some(isUnfinished), '作品还在下载，请稍候')
+  askAtEnd(() => others > 0 || downloads.getSnapshot().tasks.some(isUnfinished), '作品还在下载，请稍候')
 }
 
 /** Whether this account is still signed in, for asynchronous code outside the components. */

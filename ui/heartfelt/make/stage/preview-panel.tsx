@@ -5,6 +5,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { COPIED_HERE, linkOrSavedCopy } from '#ui/creation/cloud/saved-copy.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { heartfeltTitle, withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
+import { untilSaved } from '#ui/creation/works/downloads/downloads.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
@@ -31,7 +32,8 @@ function useSaving() {
       if ('path' in found) toast.success(COPIED_HERE)
       else {
         const suggestedName = 'Morvia走心视频.mp4'
-        const { canceled } = await getDesktopBridge().downloadArtifact({ ...found, artifactId, suggestedName })
+        const wanted = { ...found, artifactId, suggestedName }
+        const { canceled } = await untilSaved(getDesktopBridge().downloadArtifact(wanted))
         if (!canceled) toast.success('视频已保存')
       }
     } catch (error) {
