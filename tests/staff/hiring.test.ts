@@ -52,7 +52,12 @@ journey(
     const opening = page.getByRole('textbox', { name: '开场白' })
     await opening.click()
     await opening.and(page.locator(':focus')).waitFor()
-    await expect(button(program, '返回员工列表').click({ timeout: 1000 })).rejects.toThrow('intercepts pointer events')
+    const takesClicks = (element: Element) => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    }
+    expect(await opening.evaluate(takesClicks)).toBe(true)
+    expect(await button(program, '返回员工列表').evaluate(takesClicks)).toBe(false)
     await press(program, '关闭引导')
 
     // Otherwise customers would be greeted with the template's placeholders.
