@@ -16,6 +16,9 @@ journey(
     const editor = page.getByRole('dialog', { name: '添加 Webhook' })
     await editor.getByLabel('名称').fill('客资进群')
     await editor.getByLabel('订阅事件').selectOption('顾客成为客资')
+    await editor.getByRole('button', { name: '选择不推送的客资' }).click()
+    await page.getByRole('checkbox', { name: '手动标记为客资' }).check()
+    await page.keyboard.press('Escape')
     // A look at another way of signing in, or of filling a field, costs nothing.
     await editor.getByLabel('推送平台').selectOption('EC')
     await editor.getByPlaceholder('请输入Token').fill('secret')
@@ -39,6 +42,13 @@ journey(
     // The account first, by the keyboard: Space lifts it, the arrow moves it up.
     await editor.getByRole('button', { name: '拖动渠道账号' }).focus()
     for (const key of ['Space', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'Space']) await page.keyboard.press(key)
+    // Nor does a look at the default fields, at another platform, also one that stays off, or at another event.
+    for (const fields of ['默认', '自定义']) await editor.getByRole('button', { name: fields, exact: true }).click()
+    await editor.getByLabel('推送平台').selectOption('EC')
+    expect(await editor.getByPlaceholder('请输入Token').inputValue()).toBe('secret')
+    for (const platform of ['销售易', '飞书']) await editor.getByLabel('推送平台').selectOption(platform)
+    for (const event of ['对话结束', '顾客成为客资']) await editor.getByLabel('订阅事件').selectOption(event)
+    await editor.getByRole('button', { name: '选择不推送的客资（1）' }).waitFor()
 
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/webhooks` })
     await confirm.click()

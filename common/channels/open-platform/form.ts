@@ -1,5 +1,5 @@
 import type { Webhook, WebhookForm, WorkEcConfig, XiaoShouYiConfig } from './records.ts'
-import { leadEvent, type PushPlatform, pushPlatforms, type WebhookEventType } from './vocabulary.ts'
+import { leadEvent, type PlatformPart, type PushPlatform, pushPlatforms } from './vocabulary.ts'
 
 /** The rules of the webhook form: its defaults, and which fields a change resets. */
 
@@ -52,19 +52,28 @@ export function webhookFormOf(webhook: Webhook | null): WebhookForm {
   return Object.fromEntries(fields)
 }
 
-export const withEvent = (event_type: WebhookEventType | ''): Partial<WebhookForm> => ({
+/** The form as it is sent: a platform that isn't supported yet is off, and leaves the one chosen after it as it was. */
+export const webhookBodyOf = (form: WebhookForm): WebhookForm => ({
+  ...form,
+  enabled: form.enabled && !pushPlatforms[form.push_platform].staysOff,
+})
+
+/** What a newly chosen event starts with. */
+export const withEvent = (
+  event_type: WebhookForm['event_type'],
+): Pick<WebhookForm, 'event_type' | 'conditions' | 'exclude' | 'push_platform'> => ({
   event_type,
   conditions: [],
   exclude: [],
   push_platform: 'Custom',
-  ...defaultFields(),
-  ...noParts,
 })
 
-export const withPlatform = (push_platform: PushPlatform, { enabled }: WebhookForm): Partial<WebhookForm> => ({
+/** What a newly chosen platform starts with. */
+export const withPlatform = (
+  push_platform: PushPlatform,
+): Pick<WebhookForm, 'push_platform' | 'url' | 'push_field_type' | 'field_config' | PlatformPart> => ({
   push_platform,
   url: '',
-  enabled: enabled && !pushPlatforms[push_platform].staysOff,
   ...defaultFields(),
   ...noParts,
   ...(push_platform === 'WorkEC' && { workec: blankWorkEc() }),

@@ -7,6 +7,7 @@ import {
   isWorkEcComplete,
   isXiaoShouYiComplete,
   platformsFor,
+  webhookBodyOf,
   webhookFormOf,
   withEvent,
   withPlatform,
@@ -29,13 +30,14 @@ describe('a webhook’s form', () => {
     expect(platformsFor('event_type_common_end_chat_session')).toBeNull()
   })
 
-  it('stays off after a platform that isn’t connected yet, and needs an address again', () => {
+  it('is off with a platform that isn’t connected yet, not with the next one, which needs an address', () => {
     const start = { ...blankWebhook(), ...withEvent('client_become_resource'), name: '通知', url: 'https://a.example' }
     expect(isWebhookReady(start)).toBe(true)
-    const sales = { ...start, ...withPlatform('XiaoShouYi', start) }
-    const back = { ...sales, ...withPlatform('Custom', sales) }
-    expect(back).toMatchObject({ enabled: false, url: '', xiao_shou_yi: null })
-    expect(isWebhookReady(back)).toBe(false)
+    const sales = { ...start, ...withPlatform('XiaoShouYi') }
+    expect(webhookBodyOf(sales)).toMatchObject({ enabled: false, url: '' })
+    const next = { ...sales, ...withPlatform('FeiShu') }
+    expect(webhookBodyOf(next)).toMatchObject({ enabled: true, url: '', xiao_shou_yi: null })
+    expect(isWebhookReady(next)).toBe(false)
   })
 
   it('sends back nothing that the cloud keeps beside it', () => {

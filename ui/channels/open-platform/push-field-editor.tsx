@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { GripVertical } from 'lucide-react'
 import { useState } from 'react'
-import type { PushFieldItem, WebhookForm } from '#common/channels/open-platform/records.ts'
+import type { PushFieldConfig, PushFieldItem, WebhookForm } from '#common/channels/open-platform/records.ts'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { Button, Checkbox, Failure, LoadingFace, Segments, Table, useReorder } from '#ui/kit/parts/index.ts'
@@ -16,6 +17,7 @@ const explained = ['小红书渠道专属字段仅在对应渠道且有值时推
 export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps) {
   const catalog = usePushFieldCatalog(active)
   const [isExplained, setExplained] = useState(false)
+  const formerOf = useFormerContent<PushFieldConfig>()
   const isCustom = data.push_field_type === 'custom'
   const failure = catalog.data ? null : catalog.error
   const fields = shownPushFields(data.field_config, catalog.data?.items)
@@ -30,7 +32,8 @@ export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps
 
   function choose(type: 'default' | 'custom') {
     if (type === data.push_field_type) return
-    if (type === 'custom') store(shownPushFields({ is_open: true }, catalog.data?.items))
+    const former = formerOf(data.push_field_type, data.field_config, type) ?? { is_open: true }
+    if (type === 'custom') store(shownPushFields(former, catalog.data?.items))
     else onChange({ ...data, push_field_type: 'default', field_config: { is_open: false } })
   }
   const switchAll = (enabled: boolean) => store(fields.map(field => ({ ...field, enabled })))

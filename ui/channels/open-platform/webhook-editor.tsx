@@ -6,6 +6,7 @@ import {
   hasExclusions,
   isWebhookReady,
   platformsFor,
+  webhookBodyOf,
   webhookFormOf,
   withEvent,
   withPlatform,
@@ -16,12 +17,12 @@ import {
   leadExclusions,
   type PushPlatform,
   pushPlatforms,
-  type WebhookEventType,
   webhookEvents,
 } from '#common/channels/open-platform/vocabulary.ts'
 import { platformLabel } from '#common/console/platforms.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useFormerContent } from '#ui/console/shared/editors/use-former-content.ts'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { useMembersApart } from '#ui/console/shared/namesakes.ts'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -84,10 +85,12 @@ function WebhookSheet({ opening, open, mutex, onClose, onSaved }: WebhookSheetPr
   const { unclear, locked, submit } = useOpenedRequest<WebhookForm, unknown>({
     rule: 'with time-out',
     mutex,
-    send: (body, key) =>
-      webhook
+    send(filled, key) {
+      const body = webhookBodyOf(filled)
+      return webhook
         ? customerRequest('PUT', `/webhooks/${webhook.id}`, { ...body, expected_version: webhook.version })
-        : customerRequest('POST', '/webhooks', body, key),
+        : customerRequest('POST', '/webhooks', body, key)
+    },
     onDone() {
       toast.success('已保存')
       onSaved()
@@ -161,6 +164,21 @@ type WebhookFieldsProps = {
 /** The inputs of a webhook. */
 function WebhookFields({ form, change, active }: WebhookFieldsProps) {
   const platforms = platformsFor(form.event_type)
+  const formerOfEvent = useFormerContent<ReturnType<typeof withEvent>>()
+  const formerOfPlatform = useFormerContent<ReturnType<typeof withPlatform>>()
+
+  function ofPlatform(next: PushPlatform) {
+    const { push_platform, url, push_field_type, field_config, workec, xiao_shou_yi, wx_push } = form
+    const left = { push_platform, url, push_field_type, field_config, workec, xiao_shou_yi, wx_push }
+    return formerOfPlatform(push_platform, left, next) ?? withPlatform(next)
+  }
+  function chooseEvent(next: WebhookForm['event_type']) {
+    const { event_type, conditions, exclude, push_platform } = form
+    const left = { event_type, conditions, exclude, push_platform }
+    const chosen = formerOfEvent(event_type, left, next) ?? withEvent(next)
+    change({ ...chosen, ...ofPlatform(chosen.push_platform) })
+  }
+
   return (
     <>
       <Field label="名称">
@@ -169,7 +187,7 @@ function WebhookFields({ form, change, active }: WebhookFieldsProps) {
       <Field label="订阅事件">
         <NativeSelect
           value={form.event_type}
-          onChange={event => change(withEvent(event.target.value as WebhookEventType | ''))}
+          onChange={event => chooseEvent(event.target.value as WebhookForm['event_type'])}
         >
           <Options first="请选择订阅事件" options={webhookEvents} />
         </NativeSelect>
@@ -190,7 +208,7 @@ function WebhookFields({ form, change, active }: WebhookFieldsProps) {
             <NativeSelect
               value={form.push_platform}
               disabled={platforms.fixed}
-              onChange={event => change(withPlatform(event.target.value as PushPlatform, form))}
+              onChange={event => change(ofPlatform(event.target.value as PushPlatform))}
             >
               {!(form.push_platform in pushPlatforms) && <option>{form.push_platform}</option>}
               <Options options={platforms.choice.map(id => [id, pushPlatforms[id].label])} />
@@ -228,7 +246,7 @@ function platformPart({ form, change, active }: WebhookFieldsProps): ReactNode {
     default:
       return (
         <>
-          {platform.robot && <PushFieldEditor data={form} onChange={change} active={active} />}
+          {platform.robot && <PushFieldEditor key={form.push_platform} data={form} onChange={change} active={active} />}
           <Field label="推送至 URL" hint="使用 POST 方法，数据格式为 JSON">
             <Input
               maxLength={2048}
