@@ -67,17 +67,22 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `content` contains everything that is drawn
   useEffect(() => {
-    // Drawing takes long on an old computer. In a task of its own it doesn't hold up the screen, nor the next chart.
-    const drawing = setTimeout(() => {
-      if (!canvas.current) return
+    let isLatest = true
+    function draw() {
+      if (!isLatest || !canvas.current) return
       const style = getComputedStyle(canvas.current)
       const color = (token: string) => style.getPropertyValue(token).trim()
       ChartJs.defaults.font.family = style.fontFamily
       const make = kind === 'ring' ? ring : axes
       ChartJs.getChart(canvas.current)?.destroy()
       new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit, near }, color))
-    })
-    return () => clearTimeout(drawing)
+    }
+    // Drawing takes long on an old computer. In a task after the next paint it doesn't hold up the screen, and in one of
+    // its own not the next chart.
+    requestAnimationFrame(() => setTimeout(draw))
+    return () => {
+      isLatest = false
+    }
   }, [content])
 
   return (
