@@ -2,7 +2,7 @@
 // its folder and would break the open window.
 import { join } from 'node:path'
 
-process.env.MORVIA_DIST ||= 'dist-start'
+process.env.MORVIA_DIST = `${process.env.MORVIA_DIST || 'dist'}-start`
 const { giveUp, root, runBuilt, setUp } = await import('./setup.mjs')
 
 setUp('start')

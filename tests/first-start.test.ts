@@ -60,7 +60,7 @@ test('a second start says that the program runs, and builds nothing', async () =
   onTestFinished(() => void first?.close())
   const { code, text } = await run('scripts/start.mjs', { MORVIA_DIST: 'dist-never' })
   expect([code, text]).toEqual([0, expect.stringContaining('程序已经在运行')])
-  expect(statSync('dist-never', { throwIfNoEntry: false })).toBeUndefined()
+  expect(statSync('dist-never-start', { throwIfNoEntry: false })).toBeUndefined()
   expect(statSync(join(cloud, 'instance')).isSocket()).toBe(true)
 })
 
