@@ -3,10 +3,16 @@ import { toast } from './notices/toasts.ts'
 
 type Held = { history: RouterHistory; navigate: NavigateFn }
 let router: Held | undefined
+const holds = new Set<{ wouldLose(): boolean; advice: string }>()
 
 /** Stores the frame's router; called once, before anything is drawn. */
 export function holdRouter(given: Held): void {
   router = given
+  // The first of all blockers: a user whom another one has asked, and who leaves, must not be held back after that.
+  given.history.block({
+    enableBeforeUnload: false,
+    blockerFn: ({ action }) => action !== 'PUSH' && action !== 'REPLACE' && isHeldBack(given.history),
+  })
 }
 
 /** Navigates from outside the components, such as after a wait during which the page may have been remounted. */
@@ -31,16 +37,16 @@ export async function mayLeave(path: string): Promise<boolean> {
  * in charge. Returns a function that ends this.
  */
 export function holdBack(wouldLose: () => boolean, advice: string): () => void {
-  if (!router) return () => {}
-  const { history } = router
+  const hold = { wouldLose, advice }
+  holds.add(hold)
+  return () => void holds.delete(hold)
+}
+
+function isHeldBack(history: RouterHistory): boolean {
+  const held = [...holds].find(({ wouldLose }) => wouldLose())
   const isAsked = () =>
     history._getBlockers().some(({ enableBeforeUnload: asks }) => typeof asks === 'function' && asks())
-  return history.block({
-    enableBeforeUnload: false,
-    blockerFn({ action }) {
-      if (action === 'PUSH' || action === 'REPLACE' || !wouldLose() || isAsked()) return false
-      toast.info(advice)
-      return true
-    },
-  })
+  if (!held || isAsked()) return false
+  toast.info(held.advice)
+  return true
 }

@@ -1,6 +1,9 @@
+import type { RouterHistory } from '@tanstack/react-router'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
+
+declare const screens: RouterHistory
 
 let page: Page
 beforeAll(async () => {
@@ -43,6 +46,16 @@ test('the mouse’s back button takes no dialog away with its work', async () =>
   await press('取消')
   await page.goBack()
   await expect.poll(place).toBe('')
+
+  // A form that asks, and whose user gives up his changes, also those in a dialog above it.
+  await page.goForward()
+  await page.evaluate(() => {
+    let isChanged = true
+    screens.block({ enableBeforeUnload: () => isChanged, blockerFn: () => (isChanged = false) })
+  })
+  await press('成稿')
+  await page.goBack()
+  await expect.poll(() => page.evaluate(() => screens.location.pathname)).toBe('/')
 })
 
 test('what stands in a field when the window closes is saved, and a user who stays can go on typing', async () => {

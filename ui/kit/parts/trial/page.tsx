@@ -27,9 +27,8 @@ import { MediaStage } from '#ui/kit/parts/player/index.ts'
 import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
 
 window.addEventListener('beforeunload', leaveField, { capture: true })
-Object.assign(window, { runBeforeUpdateSaves })
-
 const history = createHashHistory()
+Object.assign(window, { runBeforeUpdateSaves, screens: history })
 holdRouter({ history, navigate: async () => {} })
 history.push('/second')
 
