@@ -32,10 +32,13 @@ async function proveNumber({ page, codeOf }: RunningProgram, phone: string) {
   const field = page.locator('[aria-label^="短信验证码"]:enabled:focus')
   await field.waitFor()
   const mistyped = codeOf(phone).replace(/.$/, last => String((Number(last) + 1) % 10))
-  await page.keyboard.type(mistyped)
-  await page.getByRole('alert').getByText('验证码').waitFor()
-  await field.waitFor()
-  expect(await field.inputValue()).toBe(mistyped)
+  for (const goOn of [() => {}, () => field.click()]) {
+    await page.keyboard.type(mistyped)
+    await page.getByRole('alert').getByText('验证码').waitFor()
+    await field.waitFor()
+    expect(await field.inputValue()).toBe(mistyped)
+    await goOn()
+  }
   await page.keyboard.type(codeOf(phone))
 }
 

@@ -12,6 +12,12 @@ import {
   secondsToResend,
 } from './sign-in-controller.ts'
 
+/** The next digit begins a new code in place of a refused one. */
+function enterCode(field: HTMLInputElement | null) {
+  field?.focus()
+  field?.select()
+}
+
 /** Phone number and code, to sign in or to link the number that a WeChat sign-in still lacks. */
 export function PhoneForm({
   signIn,
@@ -31,10 +37,7 @@ export function PhoneForm({
   const open = canEnterCode(state)
   const codeField = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    if (!open) return
-    codeField.current?.focus()
-    // The next digit begins a new code in place of a refused one.
-    codeField.current?.select()
+    if (open) enterCode(codeField.current)
   }, [open])
 
   return (
@@ -83,6 +86,12 @@ export function PhoneForm({
           disabled={!open}
           value={code}
           onChange={signIn.setCode}
+          onMouseDown={event => {
+            if (code.length < 6) return
+            // Otherwise the press would select a single digit.
+            event.preventDefault()
+            enterCode(event.currentTarget)
+          }}
           pasteTransformer={digitsOf}
           pushPasswordManagerStrategy="none"
           noScriptCSSFallback={null}
