@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { VoiceAnnotation, VoiceDelivery } from '#common/creation/voice.ts'
 import { voicePreviewBody } from '#ui/creation/model/requests/bodies.ts'
+import { quickVideoFingerprint } from '#ui/creation/model/requests/jobs.ts'
 import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import {
@@ -47,6 +48,7 @@ test('what was spoken is out of date while one of its settings differs', () => {
   const asRecorded = { ...state, ...delivered({ reference_style: true }) }
   const looked = delivered({ reference_style: true, emotion: '高兴.wav', degree: 'strong', note: '轻快些' })
   expect(isOutOfDate(spokenFrom(asRecorded), { ...asRecorded, ...looked })).toBe(false)
+  expect(quickVideoFingerprint({ ...asRecorded, ...looked })).toBe(quickVideoFingerprint(asRecorded))
   expect(isOutOfDate(spoken, asRecorded)).toBe(true)
   expect(isOutOfDate({ ...spoken, snapshot: { text: '旧' } }, state)).toBe(false)
 })

@@ -2,7 +2,7 @@ import { isRecord } from '#common/checks.ts'
 import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
 import { deepEqual } from '#common/deep-equal.ts'
-import { defaultVoiceDesign, emotionHasDegree, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
+import { defaultVoiceDesign, finalVoiceDesign, inEffect } from '#ui/creation/model/voice/design.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -40,24 +40,15 @@ export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
   return voiceId ? '' : '请先选择声音'
 }
 
-/**
- * Of how something is spoken, what can be heard. The degree of an emotion that has none can't, nor can emotion and note
- * where the voice speaks as in its reference recording.
- */
-function inEffect(delivery: unknown) {
-  if (!isRecord(delivery)) return delivery
-  if (delivery.reference_style === true) return { ...delivery, emotion: undefined, degree: undefined, note: undefined }
-  return emotionHasDegree(String(delivery.emotion)) ? delivery : { ...delivery, degree: undefined }
-}
-
 /** Whether the settings have changed since this was spoken. */
 export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState): boolean {
   const spoken = snapshot.voice_design
   if (!isRecord(spoken)) return false
   const { text, reference_id, speech_profile = DEFAULT_SPEECH_PROFILE, speed } = snapshot
+  const heard = isRecord(spoken.delivery) && inEffect(spoken.delivery)
   const { delivery, annotations } = currentDesign(state)
   return !deepEqual(
-    [text, reference_id, speech_profile, speed, inEffect(spoken.delivery), spoken.annotations],
+    [text, reference_id, speech_profile, speed, heard, spoken.annotations],
     [state.copy, state.voiceId, state.speechProfile, state.speed, inEffect(delivery), annotations],
   )
 }

@@ -429,6 +429,15 @@ test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, pr
   ['whose digital human was refused', refusing('avatar', 402), () => {}, []],
   ['whose digital human has failed', world => endJob(world, 'e1', { status: 'failed' }), () => {}, ['avatar']],
   [
+    'that failed before its user looked at an emotion with a degree',
+    refusing('effects', 402),
+    (_, { change }) => {
+      const { delivery, ...design } = defaultVoiceDesign()
+      change({ voiceDesign: { ...design, delivery: { ...delivery, degree: 'strong' } } })
+    },
+    [],
+  ],
+  [
     'whose effects were refused, and whose digital human is gone since',
     refusing('effects', 402),
     world => endJob(world, 'e1', { artifact_id: undefined }),

@@ -3,7 +3,7 @@ import type { GenerationKind } from '#common/creation/jobs.ts'
 import { restorePortraitConfig } from '#common/creation/portrait.ts'
 import { isCoverAutomatic, sameCoverRequest } from '../templates/cover-requests.ts'
 import { packagingInputsFingerprint } from '../templates/inputs.ts'
-import { normalizeVoiceDesign } from '../voice/design.ts'
+import { inEffect as deliveryInEffect, normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { coverResultFields } from '../workflow/cover-document.ts'
 import { captionRecipeFor, effectsFingerprint, inEffect, isSilent } from '../workflow/effects.ts'
@@ -130,7 +130,11 @@ const quickVideoInputs = (state: WorkflowState): string =>
   ])
 
 /** The fingerprint of all settings that affect a one-click video. */
-export const quickVideoFingerprint = (state: WorkflowState): string => quickVideoInputs(inEffect(state))
+export function quickVideoFingerprint(state: WorkflowState): string {
+  const design = designOf(state)
+  const delivery = deliveryInEffect(design.delivery)
+  return quickVideoInputs({ ...inEffect(state), emotion: delivery.emotion, voiceDesign: { ...design, delivery } })
+}
 
 /** Whether a stored fingerprint is that of these settings. Earlier versions stored them as they stood. */
 export const hasQuickVideoFingerprint = (state: WorkflowState, stored: string): boolean =>

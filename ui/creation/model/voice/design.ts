@@ -26,6 +26,16 @@ export const defaultVoiceDesign = (emotion: EmotionFile = NATURAL): VoiceDesign 
   output_loudness: 'standard',
 })
 
+/**
+ * How something is spoken without what can't be heard: the degree of an emotion that has none, and emotion and note where
+ * the voice speaks as in its reference recording.
+ */
+export function inEffect<Delivery extends { emotion?: unknown; reference_style?: unknown }>(delivery: Delivery) {
+  const { emotion, degree, note } = defaultVoiceDesign().delivery
+  if (delivery.reference_style === true) return { ...delivery, emotion, degree, note }
+  return emotionHasDegree(String(delivery.emotion)) ? delivery : { ...delivery, degree }
+}
+
 const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown, otherwise: Choice): Choice =>
   choices.find(choice => choice === value) ?? otherwise
 
