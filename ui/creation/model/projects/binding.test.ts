@@ -140,11 +140,13 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   expect(blank.coverBrief).toBe(fullState().coverBrief)
   const made = { video: artifact('video', idOf('c')), cover: artifact('cover', idOf('d')) }
   const written = { coverAutomatic: false, coverContent: { headline: '新茶上市' }, coverPhotoJobId: idOf('e') }
+  const laidDefaults = { before: { bigText: false }, defaults: [['bigText', true]] } as const
   const packaged: WorkflowState = {
     ...blank,
     title: '新茶',
     copy: '口播',
     effectStyle: '积木风格',
+    laidDefaults,
     coverStyle: 12,
     ...written,
     artifacts: { ...blank.artifacts, ...made },
@@ -157,7 +159,8 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   expect(other.coverPhotoJobId).toBeUndefined()
   expect(Object.keys(other.artifacts)).toEqual(['source'])
 
-  const stored = JSON.parse(JSON.stringify({ ...other, effectStyle: 'MG动画', coverStyle: 3, title: '别的' }))
+  const own = { effectStyle: 'MG动画', laidDefaults: undefined, coverStyle: 3, title: '别的' }
+  const stored = JSON.parse(JSON.stringify({ ...other, ...own }))
   // Also when the cloud has deleted the video since.
   const expired = { ...again, source: again.source && { ...again.source, available: false } }
   const back = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), stored), expired)
@@ -165,6 +168,7 @@ test('packaging comes back with its video, and a new one begins with nothing tha
     title: '新茶',
     copy: '口播',
     effectStyle: '积木风格',
+    laidDefaults,
     coverStyle: 12,
     sourceRevision: 4,
     ...written,

@@ -11,7 +11,7 @@ const settings = [
   ...(['effectStyle', 'styleEnabled', 'customStyleId', 'customStyleName', 'customStylePrompt'] as const),
   ...(['pip', 'styleReplacesPip', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
   ...(['bgm', 'bgmId', 'bgmTrack', 'bgmVolume', 'videoStale', 'videoSettings', 'effectsError'] as const),
-  'unsought' as const,
+  ...(['laidDefaults', 'unsought'] as const),
   ...coverSettings,
 ]
 
