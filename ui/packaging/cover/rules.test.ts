@@ -9,7 +9,7 @@ import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workfl
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { buildCoverChoices, type CoverChoice, currentChoiceKey, filterChoices, gridWindow } from './choices.ts'
 import { type CoverJob, candidatesOf } from './editor/candidates.ts'
-import { chooseCandidate } from './editor/document.ts'
+import { chooseCandidate, entryFields, ownTemplateFields } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
 import { chooseCover, coverStanding, defaultCover, describeVideo, plainDocument } from './rules.ts'
 import {
@@ -187,6 +187,17 @@ test.each<[string, object, coverBrief?: string]>([
     expect(afterLook(() => ({ coverSource }))).toMatchObject({ ...made, coverSource: { frame_time_s: 3 } })
   },
 )
+
+test('a cover that is edited after a look at another template keeps its crop', () => {
+  const ordered = editedCover(plain, { coverSource: { ...automaticCoverSource(), crop_zoom: 1.2 } })
+  const order = coverJobBody(ordered)
+  const shown = withCover(ordered, order)
+  const [other] = buildCoverChoices([person], []) as [CoverChoice]
+  const looked = { ...shown, ...chooseCover(shown, other) }
+  const edits = entryFields({ document: plainDocument, content: { headline: '收纳' } }, undefined)
+  const edited = coverJobBody({ ...looked, ...ownTemplateFields(looked, [plain]), ...edits })
+  expect(edited).toMatchObject({ cover_recipe: plain.id, cover_source: order.cover_source })
+})
 
 test('a cover of a numbered style matches whatever is typed, but only the video that it was made from', () => {
   const of = (film: string) => withCover(fullState({ creationMode: 'heartfelt' }), { reference_id: film, template: 17 })

@@ -1,12 +1,13 @@
-import { hasExactly, hasOnly } from '#common/checks.ts'
+import { hasExactly, hasOnly, type PlainRecord } from '#common/checks.ts'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
-import type { StaticCoverTemplate } from '#common/creation/templates.ts'
+import type { CoverSource, StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
 import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
 import { coverBriefOf, coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
 import {
   initialCoverSelection,
   isCoverAutomatic,
+  normalizeCoverSource,
   sameCoverRequest,
 } from '#ui/creation/model/templates/cover-requests.ts'
 import {
@@ -60,6 +61,12 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   } satisfies Change
 }
 
+/** The shown cover's crop, at the moment that is chosen now. */
+export function sourceOfShown({ coverSource }: WorkflowState, snapshot: PlainRecord): CoverSource {
+  const made = normalizeCoverSource(snapshot.cover_source)
+  return { ...made, frame_time_s: coverSource?.frame_time_s ?? made.frame_time_s }
+}
+
 /** What the shown cover was made with, for its own template; undefined if the video was described anew since. */
 function fieldsOfShown(state: WorkflowState, template: StaticCoverTemplate): Change | undefined {
   const { snapshot = {} } = coverOfVideo(state) ?? {}
@@ -68,9 +75,7 @@ function fieldsOfShown(state: WorkflowState, template: StaticCoverTemplate): Cha
   // An edited cover was ordered without a description. Unless noted, only the video's own text is surely unchanged.
   const described = snapshot.text ?? textsFor(state) ?? coverBriefOf({ ...state, coverBrief: undefined })
   if (!isOwn || coverBriefOf(state).trim() !== String(described).trim()) return undefined
-  const fields = coverOrderFields(snapshot, [template])
-  const { frame_time_s = fields.coverSource.frame_time_s } = state.coverSource ?? {}
-  return { ...fields, coverSource: { ...fields.coverSource, frame_time_s } }
+  return { ...coverOrderFields(snapshot, [template]), coverSource: sourceOfShown(state, snapshot) }
 }
 
 /**

@@ -8,7 +8,7 @@ import {
   coverOrderFields,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { plainDocument } from '../rules.ts'
+import { plainDocument, sourceOfShown } from '../rules.ts'
 
 /** One step of the editor's history: how the cover looks, and what it says. */
 export type CoverEntry = { document: CoverDocument; content: CoverContent }
@@ -105,18 +105,20 @@ export function photoJobOf({ cover_photo_binding: binding }: PlainRecord): strin
   return isRecord(binding) && typeof binding.job_id === 'string' ? binding.job_id : undefined
 }
 
-/** Restores the shown cover's template where another was picked since: its texts fit no other. */
+/** Restores the shown cover's template and crop where another was picked since: its texts fit no other. */
 export function ownTemplateFields(
   state: WorkflowState,
   templates: readonly StaticCoverTemplate[],
 ): Partial<WorkflowState> {
-  const { cover_recipe: recipe, cover_image_assets: images } = state.artifacts.cover?.snapshot ?? {}
+  const { snapshot = {} } = state.artifacts.cover ?? {}
+  const { cover_recipe: recipe, cover_image_assets: images } = snapshot
   if (typeof recipe !== 'string' || recipe === state.coverRecipe) return {}
   const template = templates.find(({ id }) => id === recipe)
   return {
     coverRecipe: recipe,
     coverInputSchema: template && withoutPreviewUrl(template),
     coverImageAssets: sanitizeCoverImageAssets(images),
+    coverSource: sourceOfShown(state, snapshot),
   }
 }
 
