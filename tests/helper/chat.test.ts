@@ -544,6 +544,7 @@ test('an assistant whose plugin is switched on can be chosen at once', async () 
 test('another folder keeps what is typed for the chosen assistant, and a file stays in its own', async () => {
   host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })
+  host.talk('session-earlier', { title: '上次的促销', blank: false })
   await page.goto(host.url)
   const adviser = page.getByRole('button', { name: /Corvane/, pressed: true })
   const choose = async (before: string, folder: string) => {
@@ -562,6 +563,11 @@ test('another folder keeps what is typed for the chosen assistant, and a file st
   await adviser.waitFor()
   await composer().pressSequentially('怎么定价')
   expect([await composer().inputValue(), await shown('价目.txt').count()]).toEqual(['端午礼盒怎么定价', 0])
+  // After a look at another conversation "新对话" is the only way back to it.
+  await page.getByRole('button', { name: '上次的促销', exact: true }).click()
+  await page.getByRole('heading', { name: '上次的促销' }).waitFor()
+  await page.getByRole('button', { name: '新对话', exact: true }).click()
+  await expect.poll(() => composer().inputValue()).toBe('端午礼盒怎么定价')
   await choose('门店资料', '默认文件夹')
   await shown('价目.txt').waitFor()
   await expect.poll(() => composer().inputValue()).toBe('端午礼盒怎么定价')

@@ -175,8 +175,16 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     store.set({ presets: items })
   }
 
+  /** Nothing else leads back to a draft in a blank conversation, so the folder of the last one is kept. */
   async function begin() {
-    const workspaceId = defaultWorkspace()
+    const { rows, activeId } = store.read()
+    const active = rows[activeId ?? '']
+    const drafted = [...talks.values()].findLast(({ sessionId }) => {
+      const row = rows[sessionId]
+      const isOffered = active && row?.blank && !row.archived && !drafts.isEmpty(sessionId)
+      return isOffered && suits(row, active.projections.values.agentPreset)
+    })
+    const workspaceId = drafted?.store.read().workspaceId ?? defaultWorkspace()
     if (workspaceId) await uiWorkspace.startSession(workspaceId)
   }
 
