@@ -158,6 +158,12 @@ test('a film in full screen can be left although a dialog has opened below it', 
   await page.locator('.media-bar button').click()
   await page.waitForFunction(() => !document.fullscreenElement)
   expect(await page.locator('[role=dialog][data-state=open]').count()).toBe(1)
+
+  // With the browser's own buttons.
+  const film = page.getByLabel('客户的视频')
+  await film.evaluate(element => element.requestFullscreen())
+  await film.click()
+  await page.evaluate(() => document.exitFullscreen())
 })
 
 test('after a question and the dialog that it led to, the focus is back where both began', async () => {
