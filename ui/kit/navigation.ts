@@ -3,17 +3,26 @@ import { toast } from './notices/toasts.ts'
 
 type Held = { history: RouterHistory; navigate: NavigateFn }
 let router: Held | undefined
-const holds = new Set<{ wouldLose(): boolean; advice: string }>()
+const holds = new Set<{ isHeld(): boolean; advice: string }>()
 
 /** Stores the frame's router; called once, before anything is drawn. */
 export function holdRouter(given: Held): void {
   router = given
-  // The first of all blockers: a user whom another one has asked, and who leaves, must not be held back after that.
+  // The first of all blockers: refusing after another one has asked would come too late for what the user gave up there.
   given.history.block({
     enableBeforeUnload: false,
-    blockerFn: ({ action }) => action !== 'PUSH' && action !== 'REPLACE' && isHeldBack(given.history),
+    blockerFn({ action }) {
+      if (action === 'PUSH' || action === 'REPLACE') return false
+      const held = [...holds].find(({ isHeld }) => isHeld())
+      if (held) toast.info(held.advice)
+      return held !== undefined
+    },
   })
 }
+
+/** Whether a blocker would ask the user before unsaved changes are lost. */
+const wouldAsk = () =>
+  router?.history._getBlockers().some(({ enableBeforeUnload: asks }) => typeof asks === 'function' && asks()) === true
 
 /** Navigates from outside the components, such as after a wait during which the page may have been remounted. */
 export const navigate: NavigateFn = async options => {
@@ -33,20 +42,12 @@ export async function mayLeave(path: string): Promise<boolean> {
 }
 
 /**
- * Refuses to go back or forward while that `wouldLose` work, and tells the user the `advice`. A blocker that asks him stays
- * in charge. Returns a function that ends this.
+ * Refuses to go back or forward while that `wouldLose` work, and tells the user the `advice`. Returns a function that ends
+ * this. A blocker that asks him stays in charge, unless it would have asked before: then it is about something else.
  */
 export function holdBack(wouldLose: () => boolean, advice: string): () => void {
-  const hold = { wouldLose, advice }
+  const isAbove = wouldAsk()
+  const hold = { isHeld: () => wouldLose() && (isAbove || !wouldAsk()), advice }
   holds.add(hold)
   return () => void holds.delete(hold)
-}
-
-function isHeldBack(history: RouterHistory): boolean {
-  const held = [...holds].find(({ wouldLose }) => wouldLose())
-  const isAsked = () =>
-    history._getBlockers().some(({ enableBeforeUnload: asks }) => typeof asks === 'function' && asks())
-  if (!held || isAsked()) return false
-  toast.info(held.advice)
-  return true
 }

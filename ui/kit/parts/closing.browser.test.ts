@@ -47,13 +47,16 @@ test('the mouse’s back button takes no dialog away with its work', async () =>
   await page.goBack()
   await expect.poll(place).toBe('')
 
-  // A form that asks, and whose user gives up his changes, also those in a dialog above it.
+  // Nor from above a form that asks: its question isn't about the dialog.
   await page.goForward()
   await page.evaluate(() => {
     let isChanged = true
     screens.block({ enableBeforeUnload: () => isChanged, blockerFn: () => (isChanged = false) })
   })
   await press('成稿')
+  await page.goBack()
+  await page.locator('.toast', { hasText: '请先保存或关闭打开的弹窗' }).waitFor()
+  await press('取消')
   await page.goBack()
   await expect.poll(() => page.evaluate(() => screens.location.pathname)).toBe('/')
 })
