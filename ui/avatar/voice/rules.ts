@@ -2,7 +2,7 @@ import { isRecord } from '#common/checks.ts'
 import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
 import { deepEqual } from '#common/deep-equal.ts'
-import { defaultVoiceDesign, finalVoiceDesign, inEffect } from '#ui/creation/model/voice/design.ts'
+import { defaultVoiceDesign, deliveryInEffect, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -45,11 +45,11 @@ export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState
   const spoken = snapshot.voice_design
   if (!isRecord(spoken)) return false
   const { text, reference_id, speech_profile = DEFAULT_SPEECH_PROFILE, speed } = snapshot
-  const heard = isRecord(spoken.delivery) && inEffect(spoken.delivery)
+  const heard = isRecord(spoken.delivery) && deliveryInEffect(spoken.delivery)
   const { delivery, annotations } = currentDesign(state)
   return !deepEqual(
     [text, reference_id, speech_profile, speed, heard, spoken.annotations],
-    [state.copy, state.voiceId, state.speechProfile, state.speed, inEffect(delivery), annotations],
+    [state.copy, state.voiceId, state.speechProfile, state.speed, deliveryInEffect(delivery), annotations],
   )
 }
 

@@ -30,7 +30,9 @@ export const defaultVoiceDesign = (emotion: EmotionFile = NATURAL): VoiceDesign 
  * How something is spoken without what can't be heard: the degree of an emotion that has none, and emotion and note where
  * the voice speaks as in its reference recording.
  */
-export function inEffect<Delivery extends { emotion?: unknown; reference_style?: unknown }>(delivery: Delivery) {
+export function deliveryInEffect<Delivery extends { emotion?: unknown; reference_style?: unknown }>(
+  delivery: Delivery,
+) {
   const { emotion, degree, note } = defaultVoiceDesign().delivery
   if (delivery.reference_style === true) return { ...delivery, emotion, degree, note }
   return emotionHasDegree(String(delivery.emotion)) ? delivery : { ...delivery, degree }

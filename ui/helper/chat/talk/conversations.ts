@@ -139,11 +139,14 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     return !isDesktop || (chosen === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET)
   }
 
+  const blanksFor = (agentPreset: string | undefined) =>
+    Object.values(store.read().rows).filter(row => row.blank && !row.archived && suits(row, agentPreset))
+
   /** Starts a conversation. Reuses a blank one, including the draft in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     const choice = ++choices
-    const { rows, activeId } = store.read()
-    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && suits(row, agentPreset))
+    const { activeId } = store.read()
+    const blanks = blanksFor(agentPreset)
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()
@@ -179,11 +182,8 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
   async function begin() {
     const { rows, activeId } = store.read()
     const active = rows[activeId ?? '']
-    const drafted = [...talks.values()].findLast(({ sessionId }) => {
-      const row = rows[sessionId]
-      const isOffered = active && row?.blank && !row.archived && !drafts.isEmpty(sessionId)
-      return isOffered && suits(row, active.projections.values.agentPreset)
-    })
+    const blanks = active ? blanksFor(active.projections.values.agentPreset).map(({ sessionId }) => sessionId) : []
+    const drafted = [...talks.values()].findLast(({ sessionId: id }) => blanks.includes(id) && !drafts.isEmpty(id))
     const workspaceId = drafted?.store.read().workspaceId ?? defaultWorkspace()
     if (workspaceId) await uiWorkspace.startSession(workspaceId)
   }
