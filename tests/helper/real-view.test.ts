@@ -63,6 +63,18 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
     await expect.poll(beside, { message: `at ${percent} %` }).toBeCloseTo(0, -1)
   }
 
+  // A menu stays open until an entry is pressed. Playwright would keep from the page that each press takes its focus.
+  const browser = await helper.context().newCDPSession(helper)
+  await browser.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+  const permission = helper.getByRole('button', { name: '帮手的权限' })
+  for (const target of [permission, helper.getByRole('menuitem', { name: '只看不改' })]) {
+    await target.waitFor()
+    const [left = 0, top = 0, width = 0, height = 0] = await areaOf(target, view())
+    xdotool('mousemove', Math.round(left + width / 2), Math.round(top + height / 2))
+    xdotool('click', 1)
+  }
+  await permission.getByText('只看不改').waitFor()
+
   await page.getByRole('button', { name: /我的/ }).last().click()
   await expect.poll(() => view().isShown).toBe(false)
   await page.keyboard.press('Escape')
