@@ -49,7 +49,14 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const written = await storedArticle(program)
   expect([await wish(program).inputValue(), picturesOf(written.blocks).length]).toEqual(['再短一点', 2])
 
+  // A dialog that opened while the user writes would take his next words.
+  const writing = program.cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
   await press(program, '生成爆款标题')
+  await writing.met
+  await articleBody(program).click()
+  writing.end()
+  await isWritten(program)
+  await press(program, '选择标题')
   const title = page.getByRole('radio').nth(3)
   const words = (await title.locator('span').textContent()) ?? ''
   await press(program, '取消')

@@ -27,9 +27,12 @@ async function open() {
   vi.stubGlobal('window', Object.assign(new EventTarget(), { dovrelDesktop: { wechatGrowth: fake.answer } }))
   const { articleId } = (await fake.answer({ operation: 'create' })) as { articleId: string }
   const page = createGrowthPage({ view: 'write', article: articleId, account: '' })
-  /** The dialog that covers the page. Those of the editor aren't in the page's state. */
-  const over = { editor: false }
-  vi.stubGlobal('document', { querySelector: () => (over.editor ? 'link' : page.store.read().dialog) })
+  /** Where the user is: in a text, or in a dialog of the editor, which isn't in the page's state. */
+  const user = { at: '' }
+  vi.stubGlobal('document', {
+    querySelector: () => (user.at === 'dialog' ? user.at : page.store.read().dialog),
+    activeElement: { matches: () => user.at === 'text' },
+  })
   pages.push(page.show())
   await vi.advanceTimersByTimeAsync(1000)
   const generation = createGeneration(page)
@@ -48,7 +51,7 @@ async function open() {
     await vi.advanceTimersByTimeAsync(1000)
     return again
   }
-  return { fake, page, generation, finish, stored, article, comeBack, over, saving: page.saving }
+  return { fake, page, generation, finish, stored, article, comeBack, user, saving: page.saving }
 }
 
 /** The article's task with this index, as the conversation shows it. */
@@ -297,20 +300,21 @@ test('a new cover leaves the text that is being written alone', async () => {
 })
 
 test.each(['title', 'cover'] as const)(
-  'a finished %s shows itself, but takes no open dialog’s place',
+  'a finished %s shows itself, but takes neither an open dialog’s place nor the caret',
   async workflow => {
-    const { page, generation, finish, over } = await open()
+    const { page, generation, finish, user } = await open()
     const own = workflow === 'title' ? 'titles' : 'cover'
-    for (const [opened, shown, editor] of [
-      [null, own, false],
-      ['themes', 'themes', false],
-      [own, own, false],
-      [null, null, true],
+    for (const [opened, shown, at] of [
+      [null, own, ''],
+      ['themes', 'themes', ''],
+      [own, own, ''],
+      [null, null, 'dialog'],
+      [null, null, 'text'],
     ] as const) {
       page.set({ dialog: null })
       await generation.start(workflow, { instruction: '做' })
       page.set({ dialog: opened })
-      over.editor = editor
+      user.at = at
       finish(workflow === 'title' ? { titles: [] } : { prompt: '' }, {})
       await generation.ask()
       expect(page.store.read().dialog).toBe(shown)

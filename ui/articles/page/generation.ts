@@ -126,10 +126,11 @@ export function createGeneration(page: GrowthPage) {
     if (task.withdrawn) return task
     clearComposer()
     if (task.status === 'review') return task
-    // A dialog that was opened since the press stays, also one of the editor's: both results have buttons of their own.
-    const isCovered = document.querySelector('[role="dialog"]') !== null
-    if (workflow === 'cover' && !isCovered) set({ dialog: 'cover' })
-    if (result?.titles) set({ titles: result.titles, ...(!isCovered && { dialog: 'titles' }) })
+    // Neither an open dialog nor a caret in a text is interrupted: both results have buttons of their own.
+    const isOccupied =
+      document.querySelector('[role="dialog"]') || document.activeElement?.matches('iframe, :read-write')
+    if (workflow === 'cover' && !isOccupied) set({ dialog: 'cover' })
+    if (result?.titles) set({ titles: result.titles, ...(!isOccupied && { dialog: 'titles' }) })
     return task
   }
 
