@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
+import { SMART_THEME } from '#common/articles/themes/palettes.ts'
 import { Failure } from '#common/failure.ts'
 import { fakeHost, fakeMedia, paragraph, reviewed, setUpTasks, written } from './fixture.ts'
 
@@ -11,10 +12,11 @@ const plan = [0, 1, 2].map(afterBlock => ({
   prompt: '晨光里的面包店，橱窗里是面包',
   alt: `图${afterBlock}`,
 }))
-const article = { blocks: text, mediaPlan: plan }
+const green = { accent: '#15803d', secondary: '#166534', treatment: 'cards' }
+const looks = { mediaPlan: plan, design: green }
 const answers = [
-  written('新题', text, article),
-  reviewed('新题', text).replace(/}$/, `,"mediaPlan":${JSON.stringify(plan)}}`),
+  written('新题', text, looks),
+  reviewed('新题', text).replace(/^{/, `${JSON.stringify(looks).slice(0, -1)},`),
 ]
 const described = JSON.stringify({ prompt: '一只刚出炉的面包，晨光', alt: '面包' })
 const cover = { workflow: 'cover', instruction: '生成封面' } as const
@@ -27,7 +29,8 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   let isOff = true
   const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
   const { media, orders } = fakeMedia(({ spec }) => (isOff && spec.alt === '图1' ? spent : undefined))
-  const { made, article, toEnd, edit, ask, run } = await setUpTasks(fakeHost([...answers, described]), { media })
+  const { made, article, toEnd, edit, ask, run, store } = await setUpTasks(fakeHost([...answers, described]), { media })
+  await ask('save', { patch: { theme: SMART_THEME } })
   const task = await made(write)
   expect(task).toMatchObject({ status: 'succeeded', mediaFailures: 1, baseRevisionId: (await article()).revisionId })
   expect(task.message).toBe('部分配图未完成，正文已保存，已完成的图片也已保留。')
@@ -41,6 +44,9 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   await expect(again()).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')
   await ask('save', { patch: { blocks } })
   await edit('我的题')
+  // As a later generation does that only changes the colours.
+  const blue = { ...green, accent: '#1d4ed8' }
+  await store.update(({ articles }) => void Object.assign(articles[0] ?? {}, { design: blue }))
   await ask('save', { patch: { theme: 3 } })
   await again()
   // A page that is opened now follows the last task.
@@ -51,7 +57,7 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   // The article was empty before, so there is no text to bring back.
   expect(whole.replacedRevisionId).toBeUndefined()
   const illustrated = await article()
-  expect(illustrated).toMatchObject({ title: '我的题', theme: 5 })
+  expect(illustrated).toMatchObject({ title: '我的题', theme: 5, design: blue })
   expect(order(illustrated.blocks)).toBe('文图0文图1文图2')
   expect(new Set(orders).size).toBe(4)
   await expect(again()).rejects.toThrow('没有可重试的配图')

@@ -107,10 +107,10 @@ export const hasTextOf = ({ result }: TaskRecord, { blocks }: StoredArticle) =>
   isDeepStrictEqual(result?.blocks, blocks)
 
 /**
- * Retries the missing pictures. Those with a final failure start over under new idempotency keys. The title is the
- * user's by now.
+ * Retries the missing pictures. Those with a final failure start over under new idempotency keys. Title and
+ * colours are the article's present ones.
  */
-export function retryItems(task: IllustratedTask, { revisionId, title }: StoredArticle): TaskRecord {
+export function retryItems(task: IllustratedTask, { revisionId, title, design }: StoredArticle): TaskRecord {
   const mediaItems = task.mediaItems.map((item): MediaItem => {
     if (!unfinished(item)) return item
     const { error, retryFresh, ...rest } = item
@@ -124,7 +124,7 @@ export function retryItems(task: IllustratedTask, { revisionId, title }: StoredA
     ...task,
     mediaItems,
     mediaBaseRevisionId: revisionId,
-    result: { ...task.result, title },
+    result: { ...task.result, title, design: design ?? undefined },
     status: 'pending',
     message: '',
     stages: mergeRows(task.stages, waiting, [row]),
