@@ -372,30 +372,23 @@ test('a change of the form takes along what hangs on it', () => {
   const omni = open(createWorld('omni', formWith({ refs, prompt: '图片2拿着图片1', omniPromptInitialized: true })))
   const removed = removeMaterial(omni.controller.state.read().form, 'a')
   expect(omni.controller.update({ ...removed }).prompt).toBe('图片1拿着[已移除素材]')
-
-  const audioAsset = { id: idOf('f') }
-  const { controller } = open(createWorld('creative', { ...spoken, audioAsset }))
-  expect(controller.update({ speechText: spoken.speechText, ratio: '16:9' }).audioAsset).toEqual(audioAsset)
-  expect(controller.update({ speechText: '来两杯' }).audioAsset).toBeNull()
 })
 
-test('a look at another sound costs neither the paid voice-over nor the recording', () => {
-  const voiceOver = { id: idOf('f') }
+test('a voice-over takes the place of no sound of the user, and neither is lost by a look at the other', async () => {
   const recording = { id: idOf('a'), name: '录音.wav' }
-  const { controller } = open(createWorld('motion', { ...spoken, audioAsset: voiceOver }))
-  const steps: [Partial<CreationForm>, ordered: unknown][] = [
-    [{ voiceMode: 'mute' }, null],
-    [{ voiceMode: 'template' }, voiceOver],
-    [{ speechText: '来两杯' }, null],
-    [{ speechText: spoken.speechText }, voiceOver],
-    [{ voiceMode: 'upload' }, voiceOver],
-    [{ audioAsset: recording }, recording],
-    [{ voiceMode: 'template' }, voiceOver],
-    [{ voiceId: idOf('b') }, null],
-    [{ voiceMode: 'original' }, null],
-    [{ voiceMode: 'upload' }, recording],
+  const world = createWorld('creative', { ...spoken, audioAsset: recording })
+  await open(world, { job: finishing(world, 'voice') }).controller.generate()
+  const { controller } = open(world)
+  const steps: [Partial<CreationForm>, ordered?: string][] = [
+    [{}, idOf('f0')],
+    [{ speechText: '来两杯' }],
+    [{ speechText: spoken.speechText }, idOf('f0')],
+    [{ voiceId: idOf('b') }],
+    [{ voiceMode: 'mute' }],
+    [{ voiceMode: 'upload' }, recording.id],
+    [{ voiceMode: 'template', voiceId: spoken.voiceId }, idOf('f0')],
   ]
-  expect(steps.map(([change]) => usedAudio(controller.update(change)))).toEqual(steps.map(([, ordered]) => ordered))
+  expect(steps.map(([change]) => usedAudio(controller.update(change))?.id)).toEqual(steps.map(([, id]) => id))
 })
 
 test("a replica's prompt begins with what the reference video is for, also in an older draft", () => {

@@ -5,7 +5,7 @@ import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
-import { defaultModelOf, hasExtraPortrait, isRecording, modelsForScene } from '../model/form/models.ts'
+import { defaultModelOf, hasExtraPortrait, modelsForScene } from '../model/form/models.ts'
 import { initialCreationForm, promptFingerprint, rebaseOmniPrompt, withLead } from '../model/form/prompts.ts'
 import { validateCreation } from '../model/form/validation.ts'
 import type { CreationGenerationNeeds, CreationState, VideoFormContext } from './form-context.ts'
@@ -50,17 +50,6 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
   let scope = AbortSignal.abort()
   let holds = 0
 
-  /** The recording and the voice-overs that the form has had, so that a look at another choice costs none of them. */
-  const sounds = new Map<string, CreationForm['audioAsset']>()
-  const RECORDING = 'recording'
-  const voiceOverKey = ({ voiceId, speechText }: CreationForm) => JSON.stringify([voiceId, speechText])
-  const soundKey = (form: CreationForm) => (isRecording(form.audioAsset) ? RECORDING : voiceOverKey(form))
-  function soundFor(form: CreationForm) {
-    const recording = sounds.get(RECORDING)
-    if (form.voiceMode === 'template') return sounds.get(voiceOverKey(form)) ?? recording ?? null
-    return (form.voiceMode === 'upload' && recording) || form.audioAsset
-  }
-
   const context: VideoFormContext = {
     // Without an account once the screen is unmounted: `createSendOnce` then sends nothing more.
     needs: { ...needs, snapshot: () => (scope.aborted ? null : needs.snapshot()) },
@@ -94,8 +83,6 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
         next.prompt = rebaseOmniPrompt(form, next.refs, hasPerson)
       }
       if (changes('video', 'videoPurpose', 'modelId')) next.prompt = ledPrompt(next)
-      if (form.audioAsset) sounds.set(soundKey(form), form.audioAsset)
-      if (changes('voiceId', 'speechText', 'voiceMode')) next.audioAsset = soundFor(next)
       state.set({ form: next })
       workspace.patchDraft({ form: next }, project()?.id)
       return next

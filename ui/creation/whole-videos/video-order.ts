@@ -197,12 +197,10 @@ export function createVideoOrder(context: VideoFormContext) {
     const releaseIfLate = () => void (Date.now() >= lateFrom && release())
     const job = await attempt.follow(jobId, () => '正在生成配音…', releaseIfLate)
     if (!job) return false
-    const { asset, url } = await attempt.voiceOver(job.artifact_id)
+    const { id, duration, expires_at } = (await attempt.voiceOver(job.artifact_id)).asset
     signal.throwIfAborted()
-    const { id, duration, expires_at } = asset
-    const { voiceId, speechText } = state.read().form
-    if (voiceId === voiceInput.reference_id && speechText === voiceInput.text)
-      update({ audioAsset: { id, duration, expires_at, url } })
+    const { reference_id: voiceId, text } = voiceInput
+    update({ voiceOver: { id, duration, expires_at, voiceId, speechText: String(text) } })
     await attempt.record({ body: { ...attempt.intent().body, audio_id: id } })
     return true
   }

@@ -268,7 +268,7 @@ const OwnSound = memo(function OwnSound({ audio, update, upload, beginReading }:
   }
   return (
     <div className="own-sound">
-      {audio && <b className="cut">{audio.name ?? '配音'}</b>}
+      {audio && <b className="cut">{audio.name}</b>}
       {audio && <WaveformPlayer source={audio.url} missing="loading" />}
       <Button size="sm" variant="outline" busy={reading} onClick={() => input.current?.click()}>
         {audio ? '更换声音' : '选择音频文件'}

@@ -4,7 +4,7 @@ import { directorScriptIssues, parseDirectorResult, resizeShot, retimeShots } fr
 import { catalog, formWith, modelWith, picture, referenceVideo } from './fixture.ts'
 import { commerceBriefDefaults, type DirectorScript } from './form.ts'
 import { creationJobBody, hasPendingVideoIntent, referenceVideoIdOf } from './intents.ts'
-import { modelsForScene } from './models.ts'
+import { modelsForScene, usedAudio } from './models.ts'
 import {
   basePrompt,
   composeProviderPrompt,
@@ -31,6 +31,16 @@ test('a new form has the settings and the prompt of its mode, and fills the prom
   ])
   expect(modelsForScene(catalog, 'creative')).toHaveLength(2)
   expect(modelsForScene(catalog, 'live')).toEqual([])
+})
+
+test("an earlier draft's only sound is its paid voice-over, unless it has a name", () => {
+  const ordered = (voiceMode: string, audioAsset: object) => {
+    const stored = { voiceId: 'v', speechText: '茶', voiceMode, audioAsset }
+    return usedAudio(initialCreationForm(modelWith(), 'motion', stored))?.id
+  }
+  const sounds = [{ id: 'made' }, { id: 'own', name: '录音.wav' }]
+  expect(sounds.map(sound => ordered('template', sound))).toEqual(['made', undefined])
+  expect(sounds.map(sound => ordered('upload', sound))).toEqual([undefined, 'own'])
 })
 
 test('a video is about the idea that it was ordered with, not about the next one', () => {

@@ -33,7 +33,7 @@ export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expi
   has_audio?: boolean
 }
 
-type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { name?: string; url?: string }
+type Sound = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'>
 
 /** Times in seconds from the beginning of the video. */
 export type DirectorShot = {
@@ -110,7 +110,10 @@ export type CreationForm = {
   videoPurpose: 'base' | 'feature'
   providerAudio: 'native' | 'original' | 'off'
   voiceMode: 'original' | 'template' | 'upload' | 'mute'
-  audioAsset: VoiceAudio | null
+  /** The user's own sound. */
+  audioAsset: (Sound & { name: string; url?: string }) | null
+  /** The last voice-over that was made, with the voice and the text that it was made from. */
+  voiceOver: (Sound & { voiceId: string; speechText: string }) | null
   voiceId: string
   speechText: string
   preserveAmbient: boolean
@@ -158,6 +161,7 @@ export const creationFormDefaults = (model?: CreationModel): CreationForm => ({
   providerAudio: 'native',
   voiceMode: 'original',
   audioAsset: null,
+  voiceOver: null,
   voiceId: '',
   speechText: '',
   preserveAmbient: true,

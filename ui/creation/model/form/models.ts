@@ -108,17 +108,11 @@ export function inEffect(brief: CommerceBrief): CommerceBrief {
 export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>
   isCommerceMode(mode) && commerce.avatarMode === 'custom' ? refs.filter(({ role }) => role !== 'person') : refs
 
-/** Whether a sound is the user's own: only that has a name, a voice-over has none. */
-export const isRecording = (audio: CreationForm['audioAsset']) => audio?.name !== undefined
-
-/**
- * The sound that is ordered. Under "配音音色" neither a recording nor an expired voice-over counts: the voice-over is made
- * then.
- */
-export function usedAudio({ voiceMode, audioAsset }: Pick<CreationForm, 'voiceMode' | 'audioAsset'>) {
+/** The sound that is ordered. Under "配音音色" there may be none yet: the voice-over is made then. */
+export function usedAudio({ voiceMode, audioAsset, voiceOver, voiceId, speechText }: CreationForm) {
   if (voiceMode === 'upload') return audioAsset
-  const isVoiceOver = !isRecording(audioAsset) && !hasExpired(audioAsset?.expires_at)
-  return voiceMode === 'template' && isVoiceOver ? audioAsset : null
+  const fits = voiceOver?.voiceId === voiceId && voiceOver.speechText === speechText
+  return voiceMode === 'template' && fits && !hasExpired(voiceOver.expires_at) ? voiceOver : null
 }
 
 /** The shots that are ordered: only "自定义分镜" has them. */

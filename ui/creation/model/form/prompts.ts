@@ -218,6 +218,12 @@ export function initialCreationForm(
 ): CreationForm {
   const saved: Partial<CreationForm> = isRecord(stored) ? stored : {}
   const form = { ...creationFormDefaults(model), ...saved }
+  const { audioAsset: sound, voiceId, speechText } = form
+  // Earlier versions kept the voice-over, which has no name, in the place of the user's own sound.
+  if (sound && sound.name === undefined) {
+    form.voiceOver = { ...sound, voiceId, speechText }
+    form.audioAsset = null
+  }
   const seed = (text: string) => (form.prompt.trim() === '' ? text : form.prompt)
   if (isCommerceMode(mode))
     return {

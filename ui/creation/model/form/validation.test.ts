@@ -21,7 +21,8 @@ const product = { refs: [picture('a', 'product')] }
 const kling = { adapter: 'kling_omni', family: 'kling' }
 const shot = (prompt: string, duration: number) => ({ id: prompt, prompt, duration })
 const fixed = { videoMinDimension: 720, videoMaxDimension: 2160, videoMinPixels: 400_000 }
-const expired = { id: 'v', duration: 5, expires_at: 1 }
+const expired = { id: 'v', name: '录音.wav', duration: 5, expires_at: 1 }
+const spoken = { voiceId: 'v', speechText: '茶' }
 const unknown = { duration: 0, width: undefined, height: undefined }
 
 test.each<Case>([
@@ -109,16 +110,16 @@ test.each<Case>([
       providerAudio: 'off',
       duration: 99,
       voiceMode: 'upload',
-      audioAsset: { id: 'v', duration: 12.6 },
+      audioAsset: { id: 'v', name: '录音.wav', duration: 12.6 },
     },
     kling,
   ],
   [['随机种子须为 0–2147483647 的整数'], 'creative', { ...creative, seed: '2147483648' }, { family: 'happyhorse' }],
   // An expired voice-over is made again, and a sound that isn't used doesn't matter.
-  [[], 'creative', { ...creative, voiceMode: 'template', voiceId: 'v', speechText: '茶', audioAsset: expired }],
+  [[], 'creative', { ...creative, ...spoken, voiceMode: 'template', voiceOver: { ...expired, ...spoken } }],
   [[], 'creative', { ...creative, voiceMode: 'mute', audioAsset: expired }],
   [['参考素材已过期，请重新上传'], 'creative', { ...creative, voiceMode: 'upload', audioAsset: expired }],
-  [['请选择配音音色并填写配音文案'], 'creative', { ...creative, voiceMode: 'template', voiceId: 'v', speechText: ' ' }],
+  [['请选择配音音色并填写配音文案'], 'creative', { ...creative, ...spoken, voiceMode: 'template', speechText: ' ' }],
 
   [[], 'product_oral', product],
   [['请上传商品图片'], 'product_oral', {}],

@@ -24,12 +24,7 @@ import {
 
 /** The input of all rules, derived once. */
 function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: CreationModel) {
-  const form = {
-    ...given,
-    refs: usedMaterials(mode, given),
-    shots: usedShots(given),
-    audioAsset: usedAudio(given),
-  }
+  const form = { ...given, refs: usedMaterials(mode, given), shots: usedShots(given) }
   const extraPortrait = hasExtraPortrait(form, capabilities)
   const byRole = (role: MaterialRole) => form.refs.filter(material => material.role === role)
   return {
@@ -127,7 +122,7 @@ function materialProblems({ mode, form, capabilities: model, refs, byRole, ...fa
   const roles = allowedMaterialRoles(mode, model)
   const limit = (form.video ? model.videoImageLimit : undefined) ?? model.imageLimit
   const { imageMaxMB = 10 } = model
-  const used = [...refs, form.video, form.audioAsset]
+  const used = [...refs, form.video, usedAudio(form)]
   return [
     last > 0 && !model.lastFrame && '当前模型不支持尾帧，请移除尾帧或更换模型',
     (first > 1 || last > 1 || (last > 0 && first === 0 && !model.tailOnly)) && '首尾帧各限一张；当前模型尾帧需要首帧',
