@@ -727,6 +727,12 @@ test('a link is put in, changed and taken out where the user was', async () => {
   await page.getByLabel('链接地址').fill('https://a.test')
   await press('插入')
   expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>三</p>')
+  // What comes next leaves the linked words there.
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.clock.runFor(100)
+  await type('a')
+  expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>a三</p>')
+  await press('撤销')
   await select('二')
   await link('https://b.test', '两个')
   expect(await kept()).toBe('<p>一<a href="https://b.test/">两个</a>三</p>')

@@ -33,8 +33,11 @@ function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
     link.setAttribute('href', href)
     if (link.textContent !== text && !link.querySelector('img')) link.textContent = text
     caretToEnd(link)
-  } else if (!range.collapsed && range.toString() === text) page.execCommand('createLink', false, href)
-  else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
+  } else if (!range.collapsed && range.toString() === text) {
+    page.execCommand('createLink', false, href)
+    // The words stay selected otherwise, and what is typed next would replace them.
+    page.getSelection()?.collapseToEnd()
+  } else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
 }
 
 /** Whether the selection covers all visible content. */
