@@ -136,8 +136,8 @@ const intersection = (one: Box, other: Box): Box => ({
 })
 
 /**
- * Follows the position of the element with this `data-guide`, also while the page scrolls or resizes. Null until the
- * element is found.
+ * Follows the position of the element with this `data-guide`, also while the page scrolls or resizes, and then brings it
+ * back into view. Null until the element is found.
  */
 function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlight | null {
   const [found, setFound] = useState<(Highlight & { anchor: string }) | null>(null)
@@ -153,15 +153,20 @@ function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlig
         const area = { width: innerWidth, height: innerHeight }
         const seen = intersection(element.getBoundingClientRect(), scroller.getBoundingClientRect())
         const hole = holeOf(seen, { left: 0, top: 0, right: area.width, bottom: area.height }, MARGIN)
-        setFound(hole && { hole, area, anchor })
+        // The last hole stays while the element is scrolled out of sight.
+        if (hole) setFound({ hole, area, anchor })
       }
-      element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-      measure()
+      const show = () => {
+        element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+        measure()
+      }
+      show()
       sizes = new ResizeObserver(measure)
       sizes.observe(element)
-      addEventListener('resize', measure, { signal })
+      addEventListener('resize', show, { signal })
       // Captured, because scroll events of inner containers don't bubble.
       addEventListener('scroll', measure, { signal, capture: true, passive: true })
+      addEventListener('scrollend', show, { signal, capture: true })
     }
     function look(left: number) {
       frame = requestAnimationFrame(() => {
