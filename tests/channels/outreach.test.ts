@@ -18,7 +18,7 @@ journey(
     await beginMassMessage(program, '周六新品')
     await press(program, '添加条件')
     await press(program, '请选择标签')
-    await page.getByRole('dialog').getByRole('checkbox').first().check()
+    await page.getByRole('dialog', { name: '请选择标签' }).getByRole('checkbox').first().check()
     await page.keyboard.press('Escape')
     const counting = cloud.order({ do: 'delay', method: 'POST', path: ESTIMATE })
     await press(program, '更新预计人数')
