@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { CreationMode } from '#common/creation/modes.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
@@ -21,15 +22,16 @@ async function beginProject(mode: CreationMode) {
 
 /**
  * Begins another project of the open one's mode, or reopens an unfinished one. `disabled` blocks it for further
- * reasons.
+ * reasons. `children` stand between the two, where they keep their place whether or not there are unfinished ones.
  */
-export function NewProjectButton({ disabled = false }: { disabled?: boolean }) {
+export function NewProjectButton({ disabled = false, children }: { disabled?: boolean; children?: ReactNode }) {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')
   const busy = useWorkspaceValue('busy')
   return (
     <>
       <UnfinishedProjects />
+      {children}
       <Button variant="outline" disabled={disabled || loading || busy} onClick={() => void beginProject(mode)}>
         <Plus className="icon" />
         新建项目

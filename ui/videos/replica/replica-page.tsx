@@ -55,10 +55,12 @@ export function ReplicaPage() {
         description={
           isMotion ? '跟随参考视频的动作，保持人物与画面一致。' : '让图片、视频与文字各司其职，生成完整短视频。'
         }
-        actions={<NewProjectButton />}
-      >
-        <ReplicaModeSwitch />
-      </CreationHeading>
+        actions={
+          <NewProjectButton>
+            <ReplicaModeSwitch />
+          </NewProjectButton>
+        }
+      />
       <PortraitAuthorizationBanner form={form} onChange={update} />
       <div className="main-and-side composer">
         <div className="sheet composer-form">
