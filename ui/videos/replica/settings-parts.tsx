@@ -10,6 +10,7 @@ import {
   type BeginReading,
   ChoiceRow,
   LabelledSwitch,
+  NoVoices,
   useReportReading,
   WaveformPlayer,
 } from '#ui/creation/pieces/index.ts'
@@ -224,7 +225,7 @@ function Volume({ label, least, value, onChange }: VolumeProps) {
 type SpokenTextProps = Pick<CreationForm, 'voiceId' | 'speechText'> & Pick<ReplicaVoiceSettingsProps, 'update'>
 
 function SpokenText({ voiceId, speechText, update }: SpokenTextProps) {
-  const { assets } = useCloudAssets('voice')
+  const voices = useCloudAssets('voice')
   return (
     <>
       <Field label="配音音色">
@@ -234,13 +235,14 @@ function SpokenText({ voiceId, speechText, update }: SpokenTextProps) {
           onChange={event => update({ voiceId: event.target.value })}
         >
           <option value="">请选择已上传音色</option>
-          {assets.map(({ id, name }) => (
+          {voices.assets.map(({ id, name }) => (
             <option key={id} value={id}>
               {name}
             </option>
           ))}
         </NativeSelect>
       </Field>
+      <NoVoices {...voices} />
       <Textarea
         aria-label="复刻配音文案"
         placeholder="输入配音文案"

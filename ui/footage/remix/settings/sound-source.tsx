@@ -1,7 +1,7 @@
 import { Play, Plus, Square, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
-import { LabelledSwitch, useVoiceSample } from '#ui/creation/pieces/index.ts'
+import { LabelledSwitch, NoVoices, useVoiceSample } from '#ui/creation/pieces/index.ts'
 import { Button, Field, Input, NativeSelect, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { RemixAssetThumbnail } from '../asset-thumbnail.tsx'
 import { LONGEST_SCRIPT, type RemixAsset } from '../model/draft.ts'
@@ -196,6 +196,7 @@ export function ScriptInput({ remix, state, locked, open }: SettingsProps) {
           试听
         </Button>
       </div>
+      <NoVoices {...voices} />
       {voices.error && (
         <p className="small trouble" role="alert">
           {voices.error}
