@@ -4,7 +4,7 @@ import type { PublicTask } from '#common/articles/tasks.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, catchFocus, EmptyFace, Input, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
 import { act, useAct, useGrowth, useGrowthPage } from './page/context.ts'
-import { isActiveTask, newestTask, taskStatusText } from './page/tasks.ts'
+import { currentTask, isActiveTask, taskStatusText } from './page/tasks.ts'
 import { ArticleFrame, GrowthModal } from './pieces/growth-modal.tsx'
 import { requestWechatGrowth } from './request.ts'
 import './article-list.css'
@@ -30,7 +30,7 @@ export function ArticleList() {
         <ul ref={list} className="sheet" tabIndex={-1} aria-label="文章">
           {articles.map(article => (
             <li key={article.articleId}>
-              <ArticleRow article={article} task={newestTask(tasks, article.articleId)} />
+              <ArticleRow article={article} task={currentTask(tasks, article.articleId)} />
               {renaming === article.articleId && !asking && <RenameForm article={article} />}
             </li>
           ))}

@@ -62,6 +62,7 @@ const changing: readonly (keyof GrowthOperations)[] = [
   'restoreDeleted',
   'restore',
   'create',
+  'generate',
 ]
 
 type Fields<Name extends keyof GrowthOperations> =

@@ -3,7 +3,7 @@ import { untitled } from '#common/articles/records.ts'
 import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import { Button, Field, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
 import { act, useGrowth, useGrowthPage } from './page/context.ts'
-import { newestTask, taskStatusText } from './page/tasks.ts'
+import { currentTask, taskStatusText } from './page/tasks.ts'
 import './workbench.css'
 
 type Tool = { view: string; title: string; text: string; Icon: LucideIcon }
@@ -104,7 +104,7 @@ function RecentArticles() {
       </header>
       <ul>
         {articles.slice(0, 3).map(({ articleId, accountId, title, words }) => {
-          const task = newestTask(tasks, articleId)
+          const task = currentTask(tasks, articleId)
           return (
             <li key={articleId}>
               <button type="button" className="sheet" onClick={act(() => page.openArticle(articleId))}>

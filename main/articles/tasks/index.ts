@@ -162,7 +162,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           if (Object.values(data.tasks).some(other => other.articleId === articleId && isActive(other)))
             throw new Failure('请先结束当前生成任务')
           const retried = retryItems(task, article)
-          // Tasks are listed in the order of their start, and this one starts again.
+          // It starts again, so it is listed as the last task: after it, the failure of an earlier one no longer shows.
           delete data.tasks[work.key]
           data.tasks[work.key] = retried
           return publicTask(retried)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
+import { pause } from '#common/waiting.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { createFakeGrowth } from './fake-growth.ts'
 import { createGeneration } from './generation.ts'
@@ -108,6 +109,22 @@ test.each([
     expect((await comeBack()).saving.store.read().article).toMatchObject({ ...written, writing: { composer: left } })
   },
 )
+
+test('an instruction that was sent on a slow line is followed in the article that was opened again meanwhile', async () => {
+  const { fake, generation, comeBack } = await open()
+  await generation.start('title', { instruction: '标题' })
+  fake.advance({ status: 'succeeded' })
+  await generation.ask()
+  const slowly = async (input: { operation: string }) => {
+    if (input.operation === 'generate') await pause(5000)
+    return fake.answer(input)
+  }
+  Object.assign(window, { dovrelDesktop: { wechatGrowth: slowly } })
+  void generation.start('write', { instruction: '写早餐' })
+  const again = await comeBack()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(again.store.read().task).toMatchObject({ workflow: 'write', status: 'pending' })
+})
 
 test('an instruction about selected text changes that part, or nothing: never the whole article', async () => {
   const { fake, page, generation, article, saving } = await open()

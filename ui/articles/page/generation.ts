@@ -81,8 +81,6 @@ export function createGeneration(page: GrowthPage) {
       }
       // Ended tasks aren't polled, so their message is shown here.
       if (!isActiveTask(task)) tell(task)
-      // The task has started even if reloading the lists fails.
-      await page.reload().catch(page.failed)
       return task
     } catch (error) {
       if (page.isShown()) toastFailure(error)

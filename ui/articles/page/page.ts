@@ -10,7 +10,7 @@ import { createArticleSaving } from '../editor/saving.ts'
 import { type GrowthState, growthChange, requestWechatGrowth } from '../request.ts'
 import { isCompletedRequest, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
-import { isActiveTask, newestTask } from './tasks.ts'
+import { currentTask, isActiveTask } from './tasks.ts'
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 
@@ -71,15 +71,15 @@ export function createGrowthPage(place: GrowthPlace) {
     ((place.view === 'write' && place.article !== '') || place.view === 'deai') && !saving.store.read().article
 
   /**
-   * Stores the lists. If no task is being followed yet, the open article's newest one is from now on. One that has ended
-   * changes with its result's place in the article; a running one is up to its polls.
+   * Stores the lists and follows the open article's task in them. One that is followed while it runs is up to its polls,
+   * and an outdated list doesn't start it again.
    */
   function adoptState(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
     const { task } = store.read()
-    const listed = growth.tasks.find(({ key }) => key === task?.key)
-    const followed = listed && !isActiveTask(listed) && !isActiveTask(task) ? listed : task
-    set({ growth, task: followed ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
+    const listed = articleId ? currentTask(growth.tasks, articleId) : null
+    const isOutdated = isActiveTask(listed) && listed?.key === task?.key
+    set({ growth, task: isActiveTask(task) || isOutdated ? task : listed })
   }
 
   async function reload() {
@@ -105,7 +105,7 @@ export function createGrowthPage(place: GrowthPlace) {
       const article = await articleOfView(growth)
       if (!article || !mine || mine !== shown) return
       saving.adoptArticle(article)
-      const task = newestTask(growth.tasks, article.articleId)
+      const task = currentTask(growth.tasks, article.articleId)
       const settings = writerSettings(article.writing)
       // The request was completed while the page was closed: left in the composer, it could be sent twice.
       if (task?.status === 'succeeded' && isCompletedRequest(article.messages, settings.composer))

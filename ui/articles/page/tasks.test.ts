@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { emptyGrowth } from './state.ts'
-import { newestTask, taskStatusText, tasksOf } from './tasks.ts'
+import { currentTask, taskStatusText, tasksOf } from './tasks.ts'
 
 const basics = { key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 } as const
 const task = (more: object) => ({ ...basics, ...more })
@@ -18,10 +18,11 @@ it.each([
   [{}, '已生成'],
 ])('%o: %s', (more, text) => expect(taskStatusText(task(more))).toBe(text))
 
-it('takes the last task of the article itself, also after the clock was set back', () => {
+it('takes the article’s running task, or else its last one, also after the clock was set back', () => {
   const tasks = [task({ createdAt: 9, key: 'early' }), task({ key: 'late' }), task({ articleId: 'b' })]
-  expect(newestTask(tasks, 'a')?.key).toBe('late')
-  expect(newestTask(tasks, 'c')).toBeNull()
+  expect(currentTask(tasks, 'a')?.key).toBe('late')
+  expect(currentTask([task({ status: 'pending', key: 'retried' }), ...tasks], 'a')?.key).toBe('retried')
+  expect(currentTask(tasks, 'c')).toBeNull()
 })
 
 it('lists the tasks of an article, newest first, with the polled one as it is now', () => {

@@ -6,9 +6,17 @@ import type { GrowthPageState } from './state.ts'
 export const isActiveTask = (task: Pick<PublicTask, 'status'> | null | undefined) =>
   task != null && activeTasks.includes(task.status)
 
-/** The lists hold tasks in the order of their start. Their times don't tell it: the user may set his clock. */
-export const newestTask = <Task extends Pick<PublicTask, 'articleId'>>(tasks: readonly Task[], articleId: string) =>
-  tasks.findLast(task => task.articleId === articleId) ?? null
+/**
+ * The article's running task, or else its last one. The lists hold tasks in the order of their start. Their times don't
+ * tell it: the user may set his clock.
+ */
+export function currentTask<Task extends Pick<PublicTask, 'articleId' | 'status'>>(
+  tasks: readonly Task[],
+  articleId: string,
+): Task | null {
+  const own = tasks.filter(task => task.articleId === articleId)
+  return own.find(isActiveTask) ?? own.at(-1) ?? null
+}
 
 /** Whether the task has a result that waits for "使用生成结果". */
 export const isWaiting = ({ status, result, withdrawn }: Pick<PublicTask, 'status' | 'result' | 'withdrawn'>) =>
