@@ -93,8 +93,10 @@ function Mark({ state }: { state: 'running' | 'succeeded' | 'failed' }) {
   return state === 'succeeded' ? <Check className="icon done" /> : <CircleDashed className="icon quiet" />
 }
 
+type BarProps = { task: FollowedTask | null; onCancel?(key: string): Promise<unknown> }
+
 /** The progress of the running generation in one line. */
-export function TaskProgressBar({ task }: { task: FollowedTask | null }) {
+export function TaskProgressBar({ task, onCancel }: BarProps) {
   if (!task) return null
   const { busy, done, total, current } = deriveTaskProgress(task)
   if (!busy) return null
@@ -106,6 +108,7 @@ export function TaskProgressBar({ task }: { task: FollowedTask | null }) {
       <span className="cut" title={current}>
         {current}
       </span>
+      {onCancel && <Stop onCancel={() => onCancel(task.key)} />}
     </div>
   )
 }

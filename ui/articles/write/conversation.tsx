@@ -54,7 +54,7 @@ function Messages() {
         {!starting && task?.status === 'failed' && task.message && (
           <Failure title="本次没有完成" cause={task.message} />
         )}
-        {followed && <TaskProgressPanel task={followed} onCancel={starting ? undefined : () => cancel(followed.key)} />}
+        {followed && <TaskProgressPanel task={followed} />}
         {written && written.blocks.length > 0 && (
           <MessagePreview live label="正在生成的文案" title={written.title} blocks={written.blocks} />
         )}
@@ -75,24 +75,22 @@ function Messages() {
         )}
         {task && !starting && !isTold && <Review task={task} />}
       </div>
-      <TaskProgressBar task={starting ? askedTask : task} />
+      <TaskProgressBar task={starting ? askedTask : task} onCancel={starting ? undefined : cancel} />
     </>
   )
 }
 
 /** Memoised: isn't rendered again while a later message streams in. */
 const Message = memo(({ message, place }: { message: ArticleMessage; place: number }) => {
-  const { cancel } = useGeneration()
   const busy = useGrowth(isBusy)
   const key = message.role === 'assistant' ? message.resultKey : ''
-  const isCurrent = useGrowth(state => state.task?.key === key)
   const task = useGrowth(state =>
     state.task?.key === key ? state.task : state.growth.tasks.find(each => each.key === key),
   )
   const article = (isActiveTask(task) && task?.preview) || task?.result
   return (
     <>
-      {task && <TaskProgressPanel task={task} onCancel={isCurrent && busy ? () => cancel(key) : undefined} />}
+      {task && <TaskProgressPanel task={task} />}
       {article?.blocks ? (
         <MessagePreview label={`文章预览 ${place}`} title={article.title || message.content} blocks={article.blocks} />
       ) : (
