@@ -72,6 +72,9 @@ export function ConditionRows<Value>({
   labels = place => ({ field: `条件字段 ${place}`, operator: `条件运算符 ${place}`, remove: removeLabel }),
 }: ConditionRowsProps<Value>) {
   const [removals, setRemovals] = useState(0)
+  const formerOf = useFormerContent<Condition<Value>>()
+  /** The rows below a removed one move up, and what its fields were left with isn't theirs. */
+  const keyOf = (index: number, field: string) => `${removals} ${index} ${field}`
   const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
   function remove(index: number) {
     setRemovals(removals + 1)
@@ -87,7 +90,8 @@ export function ConditionRows<Value>({
           const names = labels(place)
           const renewed = (to: ConditionKind<Value>, next: string, before?: string) =>
             to.renewed ? to.renewed(next, value, before) : value
-          const changeField = (next: string, former?: Condition<Value>) => {
+          const changeField = (next: string) => {
+            const former = formerOf(keyOf(index, field), condition, keyOf(index, next))
             const to = kindOf(next)
             const kept = op === firstOperator(kind) ? firstOperator(to) : op
             const carried = { field: next, op: kept, value: renewed(to, kept) }
@@ -97,16 +101,16 @@ export function ConditionRows<Value>({
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>
-              <FieldSelect
-                // The rows below a removed one move up, and what its fields were left with isn't theirs.
-                key={removals}
-                label={names.field}
-                condition={condition}
-                fields={fields}
-                placeholder={placeholder}
-                missing={missing}
-                onChange={changeField}
-              />
+              <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
+                {!fields.some(({ key }) => key === field) && (
+                  <option value={field}>{field ? (missing ?? field) : placeholder}</option>
+                )}
+                {fields.map(({ key, name }) => (
+                  <option key={key} value={key}>
+                    {name}
+                  </option>
+                ))}
+              </NativeSelect>
               <NativeSelect
                 aria-label={names.operator}
                 value={op}
@@ -138,33 +142,5 @@ export function ConditionRows<Value>({
         添加条件
       </Button>
     </div>
-  )
-}
-
-type FieldSelectProps<Value> = Pick<ConditionRowsProps<Value>, 'fields' | 'placeholder' | 'missing'> & {
-  label: string
-  condition: Condition<Value>
-  /** `former` is the condition that the field was left with; undefined if this row hasn't had it before. */
-  onChange(field: string, former?: Condition<Value>): void
-}
-
-function FieldSelect<Value>({ label, condition, fields, placeholder, missing, onChange }: FieldSelectProps<Value>) {
-  const { field } = condition
-  const formerOf = useFormerContent<Condition<Value>>()
-  return (
-    <NativeSelect
-      aria-label={label}
-      value={field}
-      onChange={({ target: { value } }) => onChange(value, formerOf(field, condition, value))}
-    >
-      {!fields.some(({ key }) => key === field) && (
-        <option value={field}>{field ? (missing ?? field) : placeholder}</option>
-      )}
-      {fields.map(({ key, name }) => (
-        <option key={key} value={key}>
-          {name}
-        </option>
-      ))}
-    </NativeSelect>
   )
 }
