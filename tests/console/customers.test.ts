@@ -215,8 +215,12 @@ journey('a customer is changed where it stands, and never over a colleague', pat
 
   await panel.getByRole('button', { name: '添加标签' }).click()
   await page.getByLabel('搜索顾客标签').fill('回电')
+  // The list stays where the next press is aimed at.
+  const place = () => page.getByRole('dialog', { name: '添加标签' }).boundingBox()
+  const before = await place()
   await page.getByRole('button', { name: '跟进' }).click()
   await panel.getByRole('button', { name: '移除标签 待回电' }).waitFor()
+  expect(await place()).toEqual(before)
   expect(await panel.getByRole('button', { name: '移除标签 已成交' }).count()).toBe(0)
   await page.keyboard.press('Escape')
 

@@ -1,7 +1,7 @@
 import './editing.css'
 import { Plus, X } from 'lucide-react'
 import type { Customer, CustomerTag } from '#common/console/customers.ts'
-import { Button, Popover, PopoverContent, PopoverTrigger, Tool, TreeMenu } from '#ui/kit/parts/index.ts'
+import { Button, Popover, PopoverAnchor, PopoverContent, PopoverTrigger, Tool, TreeMenu } from '#ui/kit/parts/index.ts'
 import { tagChipColor } from '../../shared/tag-colors.ts'
 import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
@@ -58,21 +58,21 @@ function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
 
   return (
     <div className="customer-tags" aria-busy={busy || undefined}>
-      <div className="customer-chips">
-        {own.map(tag => (
-          <span key={tag.id} className="tag" title={tag.name}>
-            {nameIn(tag)}
-            <button
-              type="button"
-              aria-label={`移除标签 ${tag.name}`}
-              disabled={locked}
-              onClick={() => change(toggledTag(ids, tag.id))}
-            >
-              <X className="icon" />
-            </button>
-          </span>
-        ))}
-        <Popover>
+      <Popover>
+        <PopoverAnchor className="customer-chips">
+          {own.map(tag => (
+            <span key={tag.id} className="tag" title={tag.name}>
+              {nameIn(tag)}
+              <button
+                type="button"
+                aria-label={`移除标签 ${tag.name}`}
+                disabled={locked}
+                onClick={() => change(toggledTag(ids, tag.id))}
+              >
+                <X className="icon" />
+              </button>
+            </span>
+          ))}
           <PopoverTrigger asChild disabled={locked}>
             {own.length ? (
               <Tool label="添加标签">
@@ -85,26 +85,27 @@ function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
               </Button>
             )}
           </PopoverTrigger>
-          <PopoverContent className="tree" aria-label="添加标签">
-            <TreeMenu
-              groups={categories}
-              search={{ label: '搜索顾客标签', placeholder: '搜索...', maxLength: 100 }}
-              empty="暂无数据"
-              disabled={locked}
-              onItem={({ id }) => change(toggledTag(ids, id))}
-              onGroup={({ items }) =>
-                items.length > 0 &&
-                change(
-                  toggledGroup(
-                    ids,
-                    items.map(({ id }) => id),
-                  ),
-                )
-              }
-            />
-          </PopoverContent>
-        </Popover>
-      </div>
+        </PopoverAnchor>
+        {/* Beside the tags: "+" moves with each new one. */}
+        <PopoverContent className="tree" aria-label="添加标签" side="left" align="start">
+          <TreeMenu
+            groups={categories}
+            search={{ label: '搜索顾客标签', placeholder: '搜索...', maxLength: 100 }}
+            empty="暂无数据"
+            disabled={locked}
+            onItem={({ id }) => change(toggledTag(ids, id))}
+            onGroup={({ items }) =>
+              items.length > 0 &&
+              change(
+                toggledGroup(
+                  ids,
+                  items.map(({ id }) => id),
+                ),
+              )
+            }
+          />
+        </PopoverContent>
+      </Popover>
       {unclear && <CheckNotice text="标签保存状态已改变，请核对当前值。" busy={busy} onCheck={() => void check()} />}
       {failed && !unclear && (
         <UnsavedNotice what={failed.what} busy={busy} onSave={() => void save(failed)} onDrop={() => drop(failed)} />
