@@ -162,11 +162,6 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
       </div>
       {!created && (
         <StepFooter reason={creating ? '正在创建 AI 员工…' : !blocked && missing()}>
-          {step > 0 && (
-            <Button variant="outline" disabled={blocked} onClick={() => setStep(step - 1)}>
-              上一步
-            </Button>
-          )}
           {step === 2 && (
             <Button
               variant="ghost"
@@ -176,6 +171,11 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
               }}
             >
               跳过，不收集
+            </Button>
+          )}
+          {step > 0 && (
+            <Button variant="outline" disabled={blocked} onClick={() => setStep(step - 1)}>
+              上一步
             </Button>
           )}
           {step < LAST_STEP ? (
