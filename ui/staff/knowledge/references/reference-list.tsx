@@ -1,7 +1,7 @@
 import { Ellipsis, Plus, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
-import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { type Column, FilterButtons, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField, useFilter, usePagedList, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord, listRecords } from '#ui/console/shared/requests/request.ts'
@@ -124,19 +124,13 @@ export function ReferenceList() {
       <div className="beside tools">
         <search className="beside">
           <Input aria-label="搜索知识名称" placeholder="请输入知识名称" {...searchField(filter, search)} />
-          <Button variant="secondary" size="sm" onClick={search}>
-            搜索
-          </Button>
-          <Button
-            variant="ghost"
-            size="sm"
-            onClick={() => {
+          <FilterButtons
+            onReset={() => {
               filter.clear()
               list.first()
             }}
-          >
-            重置
-          </Button>
+            onSearch={search}
+          />
         </search>
         <Button variant="outline" className="push" onClick={() => open('learning')}>
           自动学习
