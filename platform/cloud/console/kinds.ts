@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { RecordKind } from '#common/console/records.ts'
-import { refusal } from '../core/route.ts'
+import { recordsIn, refusal } from '../core/route.ts'
 import { dateTime } from './days.ts'
 import { flowKind } from './flows.ts'
 import { type KindRules, publicRecord, type Records, type Row, type Session } from './records.ts'
@@ -39,7 +39,16 @@ export const kinds: Readonly<Record<string, KindRules>> = {
     },
   },
   quick_reply: { ordered: true },
-  smart_card: { status: 'active' },
+  smart_card: {
+    status: 'active',
+    check(_, data) {
+      if (!(data.platform && data.channel_id && data.message_type)) throw refusal(422, '请选择渠道、账号和卡片类型')
+      const { send_mode, card_ids, default_card_id, mappings } = data
+      const cards =
+        send_mode === 'attribute' ? [default_card_id, ...recordsIn(mappings).map(({ card_id }) => card_id)] : card_ids
+      if (!(Array.isArray(cards) && cards.some(Boolean))) throw refusal(422, '请选择要发送的卡片')
+    },
+  },
   automation: flowKind,
   ...staffKinds,
   field: {
