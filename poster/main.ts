@@ -3,6 +3,7 @@ import '../ui/kit/look/base.css'
 import '../ui/kit/look/shapes.css'
 import './view/page.css'
 import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
+import { keepPageUnmarked } from '#ui/kit/presses/select-all.ts'
 import { keepNumbersFromWheel } from '#ui/kit/presses/wheel.ts'
 import { editorActions, editorEntries } from './editor/actions.ts'
 import { attachmentPage } from './editor/page.ts'
@@ -32,6 +33,7 @@ showViews({
 
 dropSecondPresses()
 keepNumbersFromWheel()
+keepPageUnmarked()
 setUpPlaces()
 listenToHost()
 listen({

@@ -4,6 +4,7 @@ import { useLayoutEffect } from 'react'
 import { holdRouter } from '#ui/kit/navigation.ts'
 import { leaveField } from '#ui/kit/parts/index.ts'
 import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
+import { keepPageUnmarked } from '#ui/kit/presses/select-all.ts'
 import { keepNumbersFromWheel } from '#ui/kit/presses/wheel.ts'
 import { routeTree } from '../routes.tsx'
 import { RootErrorView } from './error-views.tsx'
@@ -44,5 +45,6 @@ export function RendererRoot() {
   useLayoutEffect(() => startResourceHandshake(window.dovrelDesktop, isDrawn), [])
   useLayoutEffect(dropSecondPresses, [])
   useLayoutEffect(keepNumbersFromWheel, [])
+  useLayoutEffect(keepPageUnmarked, [])
   return <RouterProvider router={router} />
 }

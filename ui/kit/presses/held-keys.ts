@@ -5,7 +5,8 @@ const takesLines = (target: Element) => target.matches('textarea') || (target as
 
 /** A text field, where a key writes and a double click selects a word. */
 export const isText = (target: Element) =>
-  takesLines(target) || target.matches('input:not([type="checkbox"], [type="radio"], [type="file"])')
+  takesLines(target) ||
+  target.matches('input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="file"])')
 
 /** The first `keydown` of the key that was pressed last, until it is let go. */
 let first: KeyboardEvent | null = null

@@ -129,3 +129,13 @@ test('the wheel over a number that is being typed scrolls the page, and typing g
   await expect.poll(() => page.evaluate(() => scrollY)).toBe(20)
   expect(await minutes.inputValue()).toBe('355550')
 })
+
+test('Ctrl+A marks the text of a field, and without one nothing', async () => {
+  const marked = () => page.evaluate(() => String(getSelection()))
+  await page.keyboard.press('Control+a')
+  expect(await marked()).toBe('')
+  await page.getByLabel('语速').press('Control+a')
+  expect(await marked()).toBe('')
+  await page.getByLabel('正文').press('Control+a')
+  expect(await marked()).toBe('面包')
+})

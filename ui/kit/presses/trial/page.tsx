@@ -23,10 +23,12 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { dropSecondPresses } from '../second-presses.ts'
+import { keepPageUnmarked } from '../select-all.ts'
 import { keepNumbersFromWheel } from '../wheel.ts'
 
 dropSecondPresses()
 keepNumbersFromWheel()
+keepPageUnmarked()
 
 /**
  * Buttons that bring something else under the pointer when they are pressed, a log of what was done, fields, and a button
@@ -120,6 +122,7 @@ function Trial() {
       </form>
       <Button onClick={() => text.current?.select()}>加粗</Button>
       <textarea ref={text} aria-label="正文" defaultValue="面包" />
+      <input type="range" aria-label="语速" />
       <input type="date" aria-label="日期" max={latestDates.date} />
       <output>{done.join()}</output>
       <input type="number" aria-label="分钟" style={{ marginBottom: 2000 }} />
