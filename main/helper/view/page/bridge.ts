@@ -105,6 +105,8 @@ function showNavigationTooltip(host: BridgeHost) {
       font: 400 14px/20px system-ui, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif`
     document.body.append(element)
   }
+  // After a quick move into this page the window still takes its entry for hovered.
+  addEventListener('pointermove', () => draw(null))
   host.on('morvia-harness:navigation-tooltip', (input: Tooltip | null) => {
     const isValid =
       typeof input?.label === 'string' &&
