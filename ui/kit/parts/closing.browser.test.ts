@@ -153,6 +153,16 @@ test('a notice that comes while the window is minimised is there when the user r
   await notice.waitFor({ state: 'detached' })
 })
 
+test('a notice leaves in its time also while its user works in a frame', async () => {
+  await page.clock.install()
+  await press('生成封面')
+  const notice = page.locator('.toast', { hasText: '封面已生成' })
+  await notice.waitFor()
+  await page.frameLocator('iframe').locator('textarea').click()
+  await page.clock.runFor(5000)
+  await notice.waitFor({ state: 'detached' })
+})
+
 test('a film in full screen can be left although a dialog has opened below it', async () => {
   const opener = page.getByRole('button', { name: '编辑', exact: true })
   await page.locator('.media-stage').evaluate(stage => stage.requestFullscreen())

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
 import { Toast as Radix } from 'radix-ui'
-import { type FocusEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { type FocusEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { dismissToast, type Toast, type ToastKind, toastStore } from '../../notices/toasts.ts'
 import { classes } from '../classes.ts'
@@ -37,6 +37,14 @@ export function Toaster({ position = 'top-center', signedOut = false }: ToasterP
   const toasts = aside.isAway ? [] : signedOut ? all.filter(({ isPublic }) => isPublic) : all
   const list = useRef<HTMLOListElement>(null)
   const cameFrom = useRef<Element>(null)
+
+  // Radix stops their time when the window loses the focus, also to a frame in it, such as the poster page: they would
+  // stay there as long as the user works in it. So it goes on, as if the pointer had left them.
+  useEffect(() => {
+    const goOn = () => setTimeout(() => list.current?.parentElement?.dispatchEvent(new Event('pointerleave')))
+    window.addEventListener('blur', goOn)
+    return () => window.removeEventListener('blur', goOn)
+  }, [])
 
   const remember = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget

@@ -130,6 +130,7 @@ if (root)
       <Button onClick={() => toast.success('封面已生成')}>生成封面</Button>
       <MediaStage bar={<Button onClick={() => void document.exitFullscreen()}>退出全屏</Button>} />
       <video muted controls aria-label="客户的视频" />
+      <iframe title="海报" srcDoc="<textarea></textarea>" />
       <Toaster />
     </main>,
   )
