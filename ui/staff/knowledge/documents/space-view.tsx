@@ -64,7 +64,7 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
   ]
   return (
     <section className="knowledge-list" aria-label={space.name}>
-      <header className="beside">
+      <header className="page-head">
         <Button variant="ghost" size="sm" onClick={onBack}>
           <ArrowLeft className="icon" />
           全部知识空间
