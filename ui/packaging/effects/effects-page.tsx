@@ -215,7 +215,7 @@ type ModeProps = {
 
 /**
  * "全自动" reloads the account's defaults each time. "自定义" goes on with the present settings, or after a mere look at
- * "全自动" with those of the finished film.
+ * "全自动" with those of the finished film, and with the cover that was chosen.
  */
 function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
   const { state, read, update, applyDefaults } = useWorkflow()

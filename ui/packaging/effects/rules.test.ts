@@ -85,6 +85,25 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
   )
 })
 
+const own = { coverRecipe: 'own', coverDefaultsApplied: true }
+test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, coverRecipe: string]>([
+  ['the default one where none was chosen, also with a title since', { title: '' }, { title: '第二只半价' }, 'default'],
+  ['the one that was chosen before', own, {}, 'own'],
+  ['… also for a video without effects', { ...own, artifacts: {} }, {}, 'own'],
+  ['the one that was chosen there, and the film its settings', own, { coverRecipe: 'new' }, 'new'],
+])('the cover after a look at "全自动" is %s', (_, chosen, since, coverRecipe) => {
+  const before = fullState({
+    customStyleId: 'own',
+    artifacts: { video: artifact('video', 'v') },
+    pendingJobs: {},
+    ...chosen,
+  })
+  const defaults = { ...laid, coverRecipe: 'default', coverDefaultsApplied: true }
+  const now = { ...before, ...layDefaults(before, defaults), ...since }
+  const customStyleId = before.artifacts.video && 'own'
+  expect({ ...now, ...replacedSettings(now) }).toMatchObject({ coverRecipe, customStyleId })
+})
+
 test('the music of a video made with a template stays, also when the template is cleared', () => {
   expect(canChangeMusic(fullState())).toBe(true)
   expect(canChangeMusic(fullState({ artifacts: { video: artifact('video', 'v', { packaging_template: 't' }) } }))).toBe(

@@ -9,6 +9,7 @@ import { coverSettings } from '#ui/creation/model/workflow/cover-document.ts'
 import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import { packagingOf } from '#ui/creation/model/workflow/other-videos.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { isCoverUntouched } from '../cover/rules.ts'
 import type { CustomStyles } from './style/styles.ts'
 
 export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [
@@ -84,17 +85,22 @@ const resultsOf = ({ artifacts, pendingJobs }: Partial<WorkflowState>) => [
 ]
 
 /**
- * The settings of a film that was finished by hand, which the defaults have replaced; none once the user has changed or
- * made something in "全自动".
+ * What the defaults have replaced: the settings of a film that was finished by hand, and a cover that was chosen. Neither
+ * comes back once the user has changed it in "全自动", or has made something there.
  */
 export function replacedSettings(now: WorkflowState): Partial<WorkflowState> {
   const { before = {}, defaults = [] } = now.laidDefaults ?? {}
+  if (!deepEqual(resultsOf(now), resultsOf(before))) return {}
   const valueIn = (state: Partial<WorkflowState>, name: string) => state[name as keyof WorkflowState]
+  const areLaid = (part: typeof defaults) => part.every(([name, value]) => deepEqual(valueIn(now, name), value))
+  const ofCover = defaults.filter(([name]) => coverSettings.some(setting => setting === name))
+  const ofFilm = defaults.filter(setting => !ofCover.includes(setting))
   const isByHand = before.effectsMode === 'custom' && before.artifacts?.video && !before.videoStale
-  const isUntouched =
-    deepEqual(resultsOf(now), resultsOf(before)) &&
-    defaults.every(([name, value]) => deepEqual(valueIn(now, name), value))
-  return isByHand && isUntouched ? Object.fromEntries(defaults.map(([name]) => [name, valueIn(before, name)])) : {}
+  const back = [
+    ...(isByHand && areLaid(ofFilm) ? ofFilm : []),
+    ...(!isCoverUntouched(before) && areLaid(ofCover) ? ofCover : []),
+  ]
+  return Object.fromEntries(back.map(([name]) => [name, valueIn(before, name)]))
 }
 
 /** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */
