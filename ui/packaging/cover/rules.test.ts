@@ -108,8 +108,10 @@ test('a customised person keeps the work on its own template, and else takes one
 })
 
 test('a cover matches until its texts or the description change; a settled look comes as one cover', () => {
-  const asked = editedCover(plain, { coverDocument: { ...plainDocument, style: 2 } })
-  const state = withCover(asked, coverJobBody(asked))
+  const coverDocument = { ...plainDocument, style: 2 }
+  const asked = editedCover(plain, { coverDocument })
+  const editor = { version: 1, canvas: { width: 9 }, layers: [], content: {}, document: coverDocument }
+  const state = withCover(asked, { ...coverJobBody(asked), cover_editor: editor })
   expect(coverStanding(state)).toEqual({ matches: true })
   expect(coverStanding({ ...state, coverContent: { headline: '' } })).toEqual({
     matches: false,
@@ -125,6 +127,10 @@ test('a cover matches until its texts or the description change; a settled look 
   // "使用当前文案" has the texts written anew, also from the same copy.
   expect(describeVideo(back, '厨房').coverAutomatic).toBe(true)
   expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
+  // Another template begins with its own look.
+  const [other] = buildCoverChoices([person], []) as [CoverChoice]
+  const elsewhere = describeVideo({ ...state, ...chooseCover(state, other) }, '别的')
+  expect(elsewhere).toMatchObject({ coverDocument: undefined, coverCandidateCount: 4 })
 })
 
 test.each([

@@ -104,12 +104,13 @@ export const chooseCover = (state: WorkflowState, { template, legacy }: CoverCho
       { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
 
 /**
- * A new description has the texts rewritten, and the former one brings them back. A cover that was edited keeps its look,
- * and is ordered without further candidates.
+ * A new description has the texts rewritten, and the former one brings them back. A cover that was edited keeps its look
+ * on its own template, and is ordered without further candidates.
  */
 export function describeVideo(state: WorkflowState, text: string): Change {
-  const snapshot = state.artifacts.cover?.snapshot ?? {}
-  const editor = coverEditorDocument(snapshot)
+  const { snapshot = {} } = state.artifacts.cover ?? {}
+  const own = snapshot.cover_recipe === state.coverRecipe ? snapshot : {}
+  const editor = coverEditorDocument(own)
   // "使用当前文案" with the same copy is a wish for other texts.
   const isSame = state.coverAutomatic === false && text === coverBriefOf(state)
   const coverTextsFor = isSame ? undefined : textsFor(state)
@@ -118,7 +119,7 @@ export function describeVideo(state: WorkflowState, text: string): Change {
     coverTextsFor,
     coverAutomatic: text !== coverTextsFor || isCoverAutomatic(undefined, state.coverContent),
     coverDocument: parseCoverDocument(state.coverDocument) ?? (editor && coverDocumentForRequest(editor)),
-    coverCandidateCount: snapshot.cover_document || snapshot.cover_content_plan ? 1 : 4,
+    coverCandidateCount: own.cover_document || own.cover_content_plan ? 1 : 4,
   }
 }
 
