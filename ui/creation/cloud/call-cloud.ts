@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import { type CloudPath, readAnswer } from '#common/cloud/contract.ts'
-import { cleanBridgeError, codeOf, isGone } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, isGone, statusOf } from '#common/failure.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { type CloudCall, CloudCallError, cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
@@ -80,3 +80,10 @@ export async function deleteOnce(path: CloudPath<'DELETE'>): Promise<void> {
     if (!isGone(error)) throw error
   }
 }
+
+/** The answer to a look-up by an order's key; `unknown` if the cloud has never seen it, which it may say by a 404. */
+export const orderLookup = <Answer>(answer: Promise<Answer>) =>
+  answer.catch((error): { status: 'unknown' } => {
+    if (statusOf(error) === 404) return { status: 'unknown' }
+    throw error
+  })

@@ -102,13 +102,16 @@ test.each<[string, () => Promise<unknown>, unknown]>([
   expect(settlementOf('generation', failure)).toBe('unclear')
 })
 
-test('a 404 says that an order never arrived, any other failure leaves that open', async () => {
+test.each([
+  ['a job', cloudApi.jobByKey],
+  ['an own voice', voiceApi.operation],
+])('a 404 says that the order of %s never arrived, any other failure leaves that open', async (_, lookUp) => {
   const fail = (status: number) => cloudRequest.mockResolvedValueOnce({ cloudError: { status, message: '' } })
   fail(404)
-  expect(await cloudApi.jobByKey('key-00001')).toEqual({ status: 'unknown' })
+  expect(await lookUp('key-00001')).toEqual({ status: 'unknown' })
   for (const status of [410, 502]) {
     fail(status)
-    await expect(cloudApi.jobByKey('key-00001')).rejects.toMatchObject({ status })
+    await expect(lookUp('key-00001')).rejects.toMatchObject({ status })
   }
 })
 

@@ -4,10 +4,10 @@ import { isHash, isRecord, type PlainRecord, searchedText } from '#common/checks
 import type { CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { CloudBody } from '#common/cloud/contract.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
-import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
-import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 import { developmentOrigin, getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
@@ -25,7 +25,7 @@ import {
 } from '../model/templates/standard-requests.ts'
 import { signedIn } from './account.ts'
 import { assetMedia } from './asset-media.ts'
-import { callCloud, deleteOnce } from './call-cloud.ts'
+import { callCloud, deleteOnce, orderLookup } from './call-cloud.ts'
 import { localMedia } from './local-media.ts'
 import { assetsChanged, uploads } from './uploads.ts'
 
@@ -203,12 +203,7 @@ export const cloudApi = {
   create: createJob,
   job: (id: string) => callCloud('GET', `/v1/jobs/${id}`),
   cancel: (id: string) => callCloud('POST', `/v1/jobs/${id}/cancel`),
-  /** Returns `unknown` for a key that the cloud has never seen; it may say so by a 404. */
-  jobByKey: (key: string) =>
-    callCloud('GET', `/v1/jobs/by-key/${key}`).catch((error): JobLookup => {
-      if (statusOf(error) === 404) return { status: 'unknown' }
-      throw error
-    }),
+  jobByKey: (key: string) => orderLookup(callCloud('GET', `/v1/jobs/by-key/${key}`)),
   /** The URL that an asset can be loaded from; brand images and local media come from this machine. */
   media: assetMedia,
 }

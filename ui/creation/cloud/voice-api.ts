@@ -1,6 +1,6 @@
 import type { CloudBody } from '#common/cloud/contract.ts'
 import type { VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
-import { callCloud, deleteOnce } from './call-cloud.ts'
+import { callCloud, deleteOnce, orderLookup } from './call-cloud.ts'
 
 /** The account's voices and how they speak, one method per operation. */
 export const voiceApi = {
@@ -30,7 +30,7 @@ export const voiceApi = {
     callCloud('POST', `/v1/voice/references/${id}/save`, body, key),
 
   create: (body: VoiceDescription, key: string) => callCloud('POST', '/v1/voice/candidates', body, key),
-  operation: (key: string) => callCloud('GET', `/v1/voice/operations/${key}`),
+  operation: (key: string) => orderLookup(callCloud('GET', `/v1/voice/operations/${key}`)),
   saveCandidate: (id: string, body: VoiceNaming, key: string) =>
     callCloud('POST', `/v1/voice/candidates/${id}/save`, body, key),
 }
