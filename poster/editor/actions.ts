@@ -5,7 +5,7 @@ import type { ImageLayer, Item, Layer } from '../state/records.ts'
 import { clone, current, currentItem, layers, readyItems, selectedLayer, state } from '../state/state.ts'
 import { type Actions, type Control, type Entries, type Entry, render, toast } from '../view/index.ts'
 import { addImage, addText } from './add-layers.ts'
-import { pushUndo, refreshLayers } from './board.ts'
+import { pushUndo, refreshLayers, undo } from './board.ts'
 import { removeLayer } from './pointer.ts'
 import { keepTyped } from './properties.ts'
 
@@ -63,15 +63,6 @@ const layerEntry: Entry = {
     const kept = (selectedLayer() as Record<string, unknown> | undefined)?.[name]
     if (typeof kept === 'number' || typeof kept === 'string') control.value = String(kept)
   },
-}
-
-function undo(): void {
-  const item = currentItem()
-  const draft = item?.layerUndo?.pop()
-  if (!item || !draft) return
-  item.attachmentDraft = draft
-  item.selectedLayer = draft.at(-1)?.id ?? null
-  render()
 }
 
 function duplicate(layer: Layer): void {

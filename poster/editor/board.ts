@@ -3,7 +3,7 @@ import { shapeOf } from '../results/item-pictures.ts'
 import type { Item, Layer } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { clone, currentItem, dimensions, layers, selectedLayer } from '../state/state.ts'
-import { draw, html, type Markup } from '../view/index.ts'
+import { draw, html, type Markup, render } from '../view/index.ts'
 import { layerList, layerProperties } from './properties.ts'
 
 const nameOf = (layer: Layer) => (layer.type === 'text' ? layer.text || '文字' : layer.role)
@@ -62,4 +62,14 @@ export function pushUndo(snapshot: Layer[] = clone(layers())): void {
   item.layerUndo = [...(item.layerUndo ?? []), snapshot].slice(-limits.undoSteps)
   const button = document.querySelector<HTMLButtonElement>('[data-action="layer-undo"]')
   if (button) button.disabled = false
+}
+
+/** Takes the last step back: what "撤销" and Ctrl+Z do. */
+export function undo(): void {
+  const item = currentItem()
+  const draft = item?.layerUndo?.pop()
+  if (!item || !draft) return
+  item.attachmentDraft = draft
+  item.selectedLayer = draft.at(-1)?.id ?? null
+  render()
 }

@@ -1,9 +1,10 @@
+import { isText } from '#ui/kit/presses/held-keys.ts'
 import { constrainLayer } from '../layers/index.ts'
 import type { Layer } from '../state/records.ts'
 import { clone, currentItem, dimensions, layers, state } from '../state/state.ts'
 import type { Handlers } from '../view/events.ts'
 import { render } from '../view/index.ts'
-import { layerElement, pushUndo, refreshLayers } from './board.ts'
+import { layerElement, pushUndo, refreshLayers, undo } from './board.ts'
 
 /** Moving, resizing and deleting layers on the board. */
 
@@ -106,10 +107,23 @@ export function removeLayer(layer: Layer): void {
   document.querySelector<HTMLElement>('[data-action="layer-undo"]')?.focus()
 }
 
+/** Ctrl+Z outside a text field, where the browser would change back the words that were typed last. */
+const isUndo = ({ key, ctrlKey, metaKey, shiftKey, altKey, target }: KeyboardEvent) =>
+  key.toLowerCase() === 'z' &&
+  (ctrlKey || metaKey) &&
+  !(shiftKey || altKey) &&
+  !(target instanceof Element && isText(target))
+
 /** Returns true if it has handled the key. */
-function keys({ key, shiftKey, repeat, target }: KeyboardEvent): boolean {
+function keys(event: KeyboardEvent): boolean {
+  if (state.step !== 3) return false
+  if (isUndo(event)) {
+    undo()
+    return true
+  }
+  const { key, shiftKey, repeat, target } = event
   const layer = layerAt(target)
-  if (state.step !== 3 || !layer) return false
+  if (!layer) return false
   if (key === 'Delete' || key === 'Backspace') {
     removeLayer(layer)
     return true

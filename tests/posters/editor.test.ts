@@ -39,7 +39,8 @@ hurriedJourney(
     await keyboard.press('Delete')
     await frame.getByText('暂无图层').waitFor()
     // Undoes the deletion, two moves (one of them by a held key) and one change in a field.
-    for (let step = 0; step < 4; step++) await press('撤销')
+    await keyboard.press('ControlOrMeta+Z')
+    for (let step = 0; step < 3; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 
     // A text that is being edited when another layer is selected is saved in its own layer.
