@@ -34,6 +34,10 @@ export function addText(): void {
     color: '#5b503e',
     ...plainText,
   })
+  // What the user types takes the place of the example.
+  const words = document.querySelector<HTMLTextAreaElement>('#layer-panel textarea')
+  words?.focus()
+  words?.select()
 }
 
 const widths: Readonly<Record<ImageLayer['role'], number>> = { 图片: 340, 二维码: 200, Logo: 180 }

@@ -26,7 +26,7 @@ hurriedJourney(
 
     await press('添加附加信息')
     await press('文字')
-    await field('文字内容').fill('周末半价')
+    await keyboard.type('周末半价')
     await field('颜色色值').fill('#ff')
     await field('颜色色值').blur()
     await expect.poll(() => field('颜色色值').inputValue()).toBe('#5b503e')
