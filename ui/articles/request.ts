@@ -52,7 +52,7 @@ type GrowthOperations = {
   retrySync: [{ id: string }, SyncReceipt]
 }
 
-/** Event on `window` after each change to an article, by whichever part of the program. */
+/** Event on `window` after each change to an article and each new generation, by whichever part of the program. */
 export const growthChange = 'morvia-growth-change'
 
 const changing: readonly (keyof GrowthOperations)[] = [

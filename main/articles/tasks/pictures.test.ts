@@ -49,7 +49,7 @@ test('a picture that fails holds up no other, and a retry makes only that one, w
   await store.update(({ articles }) => void Object.assign(articles[0] ?? {}, { design: blue }))
   await ask('save', { patch: { theme: 3 } })
   await again()
-  // A page that is opened now follows the last task.
+  // Listed last: a cover that had failed before it would show its failure again once the pictures are there.
   expect((await run<GrowthState<PublicTask>>('state')).tasks.at(-1)).toMatchObject({ key: task.key, status: 'pending' })
   await ask('save', { patch: { theme: 5 } })
   const whole = await toEnd(task.key)
