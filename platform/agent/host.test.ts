@@ -362,6 +362,23 @@ test.each<[string, string, ContentPart[], string]>([
   await host.settled('talk')
 })
 
+test('a conversation has the permission for new ones until its first message, unless one was chosen in it', async () => {
+  const { host } = await hostWith(() => '好')
+  const { workspaceId } = await host.call('workspace/add', { path: host.home })
+  for (const id of ['chosen', 'asked']) await host.create(id)
+  await host.call('session/permission', { sessionId: 'chosen', preset: 'read-only' })
+  await host.call('session/create', { sessionId: 'chosen', workspaceId })
+  await host.say('asked', '你好')
+  await host.settled('asked')
+  await host.call('settings/update', { ns: 'general', value: { permission: 'full-access' } })
+  const permissions = ['talk', 'chosen', 'asked'].map(sessionId => host.call('session/permission', { sessionId }))
+  expect((await Promise.all(permissions)).map(({ preset }) => preset)).toEqual([
+    'full-access',
+    'read-only',
+    'workspace-write',
+  ])
+})
+
 test('a draft that arrives after its message is not offered again, and leaves a later one alone', async () => {
   const { host } = await hostWith(() => '好')
   const content: ContentPart[] = [{ type: 'text', text: '做一条视频' }]

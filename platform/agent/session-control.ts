@@ -105,7 +105,7 @@ export function createSessionControl({
 
   const permissions: HostServices['permissionPresets'] = {
     names: permissionPresets,
-    current: session => liveOf(session).state.permission,
+    current: session => liveOf(session).state.permission ?? defaultPermission(),
     isListed(session) {
       const { id, state } = liveOf(session)
       return !limited(state.preset) && !workspaces.archived.includes(id)
@@ -130,11 +130,7 @@ export function createSessionControl({
           data: { agentPreset, ...(workspaceId !== DEFAULT_WORKSPACE && { workspaceId }) },
         } as const
         if (!store.has(sessionId)) {
-          await store.create(sessionId, [
-            selected,
-            { type: 'permission/preset', data: { preset: defaultPermission() } },
-            { type: 'approval/policy', data: { policy: 'ask' } },
-          ])
+          await store.create(sessionId, [selected, { type: 'approval/policy', data: { policy: 'ask' } }])
           return { sessionId, agentPreset }
         }
         const live = await store.load(sessionId)
@@ -162,6 +158,8 @@ export function createSessionControl({
       // Edited on one device while another was still sending it: only the user knows whether both shall run.
       if (isOtherVersionKnown(requestId, requestIds))
         throw new RemoteError(otherVersionSent, '这条消息的另一版已经发出。这一版也要的话，请点“重新发送”')
+      // From its first message on, a conversation keeps its permission.
+      permissions.set(live, permissions.current(live))
       await agents.admit(
         live,
         { id: randomUUID(), content: parts, source: { kind: 'user', rpcId: requestId } },

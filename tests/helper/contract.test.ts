@@ -69,7 +69,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
   ])
   const events = await log(child, 'clerk')
   expect(events.map(({ type }) => type)).toEqual([
-    ...['agent-preset/selected', 'permission/preset', 'approval/policy'],
+    ...['agent-preset/selected', 'approval/policy', 'permission/preset'],
     ...['agent/inbox/spliced', 'session/title', 'turn/start', 'user/message', 'assistant/message'],
     ...['tool/call', 'tool/result', 'tool/call', 'tool/result', 'assistant/message', 'turn/end'],
   ])

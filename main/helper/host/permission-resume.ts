@@ -70,8 +70,11 @@ export async function installPermissionResume(
     async park(): Promise<void> {
       for (const session of ctx.use('sessions').list()) {
         parked.delete(session.id)
-        if (presets.current(session) !== 'auto') continue
-        const chosen = session.snapshotEvents().findLast(event => event.type === 'approval/policy')
+        const events = session.snapshotEvents()
+        // Until one is chosen or a message comes, a conversation has the permission that is set for new ones.
+        const isOwn = events.some(({ type }) => type === 'permission/preset')
+        if (!isOwn || presets.current(session) !== 'auto') continue
+        const chosen = events.findLast(event => event.type === 'approval/policy')
         presets.set(session, 'workspace-write')
         const approval = chosen?.data.policy
         if (!isPolicy(approval)) throw new Error('Auto review approval contract changed')

@@ -79,7 +79,7 @@ export function ownMethods({
         permissions.set(session, preset)
         await session.flush()
       }
-      return { preset: session.state.permission, policy: permissions.policy(session) }
+      return { preset: permissions.current(session), policy: permissions.policy(session) }
     },
     async 'session/pin'({ sessionId, pinned }) {
       await workspaceController.setPinned(sessionId, pinned === true)

@@ -13,7 +13,8 @@ export type SessionState = {
   preset: string
   workspaceId: string
   title: string
-  permission: PermissionPreset
+  /** Null until one is chosen or the first message comes: the permission that is set for new ones holds till then. */
+  permission: PermissionPreset | null
   policy: ApprovalPolicy
   /** The number of the latest turn. */
   turn: number
@@ -31,7 +32,7 @@ export const emptyState = (): SessionState => ({
   preset: 'standard',
   workspaceId: 'default',
   title: '',
-  permission: 'workspace-write',
+  permission: null,
   policy: 'ask',
   turn: 0,
   open: false,

@@ -4,7 +4,7 @@ import type { PermissionPreset } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
-import { usePage, useSessionId } from '../services/use-page.ts'
+import { usePage, usePanes, useSessionId } from '../services/use-page.ts'
 
 export const permissions: Record<PermissionPreset, { label: string; text: string }> = {
   'read-only': { label: '只看不改', text: '只读取文件，改动前都先问你' },
@@ -19,8 +19,11 @@ export function PermissionMenu() {
   const { remote } = usePage()
   const sessionId = useSessionId()
   const [preset, setPreset] = useState<PermissionPreset | null>(null)
+  const inSettings = usePanes(({ settings }) => settings !== null)
 
   useEffect(() => {
+    // There it can be changed for all conversations without messages.
+    if (inSettings) return
     let current = true
     void remote.call('session/permission', { sessionId }).then(result => {
       if (current && result.ok) setPreset(result.value.preset)
@@ -28,7 +31,7 @@ export function PermissionMenu() {
     return () => {
       current = false
     }
-  }, [remote, sessionId])
+  }, [remote, sessionId, inSettings])
 
   const choose = async (next: PermissionPreset) => {
     try {
