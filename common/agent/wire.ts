@@ -27,7 +27,11 @@ export type SessionRow = {
   running: boolean
   /** The helper waits for the user's approval or answer. */
   waiting: boolean
+  /** There are no messages yet. */
   blank: boolean
+  /** How the unsent message of a blank conversation begins: `''` for a skill alone, missing if nothing is typed. */
+  draft?: string
+  workspaceId: string
   /** The newest part of the conversation couldn't be written to disk yet. Writing is retried. */
   unsaved?: true
   pinned: boolean

@@ -362,6 +362,24 @@ test.each<[string, string, ContentPart[], string]>([
   await host.settled('talk')
 })
 
+test('a conversation with nothing but a draft is listed by it, and keeps it in another folder and after a restart', async () => {
+  const { host } = await hostWith(() => '好')
+  const page = await host.socket()
+  await host.call('session/draft', { sessionId: 'talk', draft: '端午礼盒' })
+  const told = () =>
+    page.lists.flatMap(({ items }) => items.flatMap(item => (item.kind === 'row' ? item.row.draft : [])))
+  await until(() => told().includes('端午礼盒'))
+  const { workspaceId } = await host.call('workspace/add', { path: host.home })
+  await host.call('session/create', { sessionId: 'talk', workspaceId })
+  const { next } = await afterKill(host)
+  expect((await next.call('session/list', {})).items).toMatchObject([{ draft: '端午礼盒', workspaceId }])
+  await next.create('talk')
+  await next.say('talk', '端午礼盒')
+  const [row] = (await next.call('session/list', {})).items
+  expect([row?.draft, row?.workspaceId]).toEqual([undefined, 'default'])
+  await next.settled('talk')
+})
+
 test('a conversation has the permission for new ones until its first message, unless one was chosen in it', async () => {
   const { host } = await hostWith(() => '好')
   const { workspaceId } = await host.call('workspace/add', { path: host.home })

@@ -155,6 +155,7 @@ async function startHost({
     workspaces,
     limited: tools.limited,
     defaultPermission: () => general.permission,
+    draftOf: memory.draft,
   })
   const remote = createRemoteMethods(
     ownMethods({

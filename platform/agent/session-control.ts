@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
-import { isOtherVersionKnown, otherVersionSent, splitSkill } from '#common/agent/draft.ts'
+import { contentOf, isOtherVersionKnown, otherVersionSent, readDraft, splitSkill } from '#common/agent/draft.ts'
 import { type ContentPart, type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import type { SessionRow } from '#common/agent/wire.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
@@ -11,7 +11,7 @@ import type { Agents } from './loop/agents.ts'
 import type { Presets } from './profile/presets.ts'
 import { RemoteError } from './remote.ts'
 import { isSessionId, type LiveSession, missing, type SessionStore } from './sessions/store.ts'
-import { DEFAULT_WORKSPACE, type Workspaces } from './sessions/workspaces.ts'
+import type { Workspaces } from './sessions/workspaces.ts'
 import { isInside } from './tools/access/paths.ts'
 
 const LONGEST_TEXT = 1_000_000
@@ -79,6 +79,7 @@ export function createSessionControl({
   workspaces,
   limited,
   defaultPermission,
+  draftOf,
 }: {
   store: SessionStore
   agents: Agents
@@ -87,6 +88,8 @@ export function createSessionControl({
   /** Presets that the program itself works with: their conversations aren't listed. */
   limited(preset: string): boolean
   defaultPermission(): PermissionPreset
+  /** What was typed in a conversation and not sent. */
+  draftOf(id: string): string
 }) {
   /** Serialises creations: two of the same id would both start its log. */
   const creating = serialQueue()
@@ -94,7 +97,9 @@ export function createSessionControl({
   function row(id: string): SessionRow | undefined {
     const known = store.row(id)
     if (!known || limited(known.projections.values.agentPreset)) return undefined
-    return { ...known, pinned: workspaces.pinned.includes(id), archived: workspaces.archived.includes(id) }
+    const draft = known.blank ? contentOf(readDraft(draftOf(id))) : []
+    const begins = draft.length > 0 && { draft: titleOf(draft) }
+    return { ...known, ...begins, pinned: workspaces.pinned.includes(id), archived: workspaces.archived.includes(id) }
   }
 
   function liveOf(session: Session): LiveSession {
@@ -125,17 +130,15 @@ export function createSessionControl({
         if (!isSessionId(sessionId)) throw bad('对话编号无效')
         if (!workspaces.has(workspaceId)) throw new RemoteError('workspace/not-found', '没有找到这个工作区')
         if (!presets.has(agentPreset)) throw new RemoteError('session/preset-unknown', SWITCHED_OFF)
-        const selected = {
-          type: 'agent-preset/selected',
-          data: { agentPreset, ...(workspaceId !== DEFAULT_WORKSPACE && { workspaceId }) },
-        } as const
+        const selected = { type: 'agent-preset/selected', data: { agentPreset, workspaceId } } as const
         if (!store.has(sessionId)) {
           await store.create(sessionId, [selected, { type: 'approval/policy', data: { policy: 'ask' } }])
           return { sessionId, agentPreset }
         }
         const live = await store.load(sessionId)
-        // A conversation without messages may still change its preset.
-        if (live.state.requestIds.size === 0 && live.state.preset !== agentPreset) {
+        const { requestIds, preset, workspaceId: folder } = live.state
+        // A conversation without messages may still change its assistant and its folder.
+        if (requestIds.size === 0 && (preset !== agentPreset || folder !== workspaceId)) {
           await agents.dispose(sessionId)
           live.append([selected])
         }

@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { contentOf, readDraft } from '#common/agent/draft.ts'
 import type { ContentPart, LogData, LogEvent, LogType, StreamChunk, StreamFrame } from '#common/agent/events.ts'
 import {
   markOnly,
@@ -13,6 +14,7 @@ import {
   type SocketItem,
   type SocketUp,
 } from '#common/agent/wire.ts'
+import { titleOf } from '#platform/agent/session-control.ts'
 import { dist } from '../support/program.ts'
 
 /** A fake host for the chat page, controlled by the test. It implements common/agent/wire.ts. */
@@ -38,9 +40,6 @@ export const answered = (id: string, text: string): Entry => ({
   data: { interrupted: false, message: { id, content: [{ type: 'text', text }] } },
 })
 export const ends = (turn: number): Entry => ({ type: 'turn/end', data: { turn, reason: { kind: 'completed' } } })
-
-const selected = (data: LogData['agent-preset/selected']) =>
-  ({ type: 'agent-preset/selected', data, seq: 1, time: 0 }) as LogEvent
 
 /** The built page and its own modules. */
 const built = join(dist, `harness-runtime/${process.platform}-${process.arch}/vav`)
@@ -83,7 +82,7 @@ export async function startChatHost() {
   function talk(sessionId: string, { title = '', time = Date.now(), ...more }: Partial<SessionRow> & TalkOptions = {}) {
     const inbox = { 'next-turn': [], 'next-step': [] }
     const values = { agentPreset: 'standard', title, inbox }
-    const known = { sessionId, updatedAt: time, running: false, waiting: false, blank: !title }
+    const known = { sessionId, updatedAt: time, running: false, waiting: false, blank: !title, workspaceId: 'default' }
     const row: SessionRow = { ...known, pinned: false, archived: false, projections: { values }, ...more }
     rows.set(sessionId, row)
     const log: LogEvent[] = logs.get(sessionId) ?? []
@@ -119,11 +118,10 @@ export async function startChatHost() {
   const own: Answers = {
     'session/list': () => ({ items: [...rows.values()] }),
     'session/create': ({ sessionId, workspaceId, agentPreset }) => {
-      const isNew = !rows.has(sessionId)
-      const { values } = rowOf(sessionId).projections
+      const row = rowOf(sessionId)
+      const { values } = row.projections
       values.agentPreset = agentPreset ?? values.agentPreset
-      if (isNew && workspaceId !== 'default')
-        logs.set(sessionId, [selected({ agentPreset: values.agentPreset, workspaceId })])
+      row.workspaceId = workspaceId
       return { sessionId, agentPreset: values.agentPreset }
     },
     'session/page': ({ address, beforeSeq = 1e9, maxMessages }) => {
@@ -145,7 +143,13 @@ export async function startChatHost() {
     'session/archive': () => ({}),
     'session/folder': () => ({ path: 'D:\\小满面包房\\资料' }),
     'session/draft': ({ sessionId, draft }) => {
-      if (draft !== undefined) drafts.set(sessionId, draft)
+      if (draft !== undefined) {
+        drafts.set(sessionId, draft)
+        const row = rowOf(sessionId)
+        const content = row.blank ? contentOf(readDraft(draft)) : []
+        row.draft = content.length ? titleOf(content) : undefined
+        tell([{ kind: 'row', row }])
+      }
       return { draft: drafts.get(sessionId) ?? '' }
     },
     'session/attach': request => {

@@ -194,9 +194,9 @@ test('a task that a phone has sent without a connection is there again after its
   await page.goto(host.url)
   await shown('列个清单').waitFor()
   expect(await shown('还没有送到电脑').count()).toBe(0)
-  const draft = page.waitForResponse('**/api/session/draft')
-  await page.getByRole('navigation').getByRole('button', { name: '新对话', exact: true }).click()
-  await (await draft).finished()
+  // The list is the way back to it.
+  await expect.poll(() => draftOf('session-lift')).toBe('再写一条')
+  await page.getByRole('button', { name: '再写一条', exact: true }).click()
   await shown('还没有送到电脑').waitFor()
   await shown('写一条朋友圈').waitFor()
   await expect.poll(() => composer().inputValue()).toBe('再写一条')
@@ -541,36 +541,35 @@ test('an assistant whose plugin is switched on can be chosen at once', async () 
   await page.getByRole('button', { name: /Corvane/ }).waitFor()
 })
 
-test('another folder keeps what is typed for the chosen assistant, and a file stays in its own', async () => {
+test('what is typed stays with another folder or assistant, and “新对话” puts it into the list', async () => {
   host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })
-  host.talk('session-earlier', { title: '上次的促销', blank: false })
+  const buffer = Buffer.from('可颂 8 元')
+  host.files.set('attachments/价目.txt', { body: buffer })
   await page.goto(host.url)
-  const adviser = page.getByRole('button', { name: /Corvane/, pressed: true })
-  const choose = async (before: string, folder: string) => {
-    await page.locator('.hero').getByRole('button', { name: before }).click()
-    await page.getByRole('menuitem', { name: folder }).click()
-    await page.locator('.hero').getByRole('button', { name: folder }).waitFor()
-  }
-  await page.getByRole('button', { name: /Corvane/ }).click()
-  await adviser.waitFor()
   await composer().fill('端午礼盒')
-  await page
-    .getByLabel('选择要添加的文件')
-    .setInputFiles({ name: '价目.txt', mimeType: 'text/plain', buffer: Buffer.from('8 元') })
+  await page.getByLabel('选择要添加的文件').setInputFiles({ name: '价目.txt', mimeType: 'text/plain', buffer })
   await shown('价目.txt').waitFor()
-  await choose('默认文件夹', '门店资料')
+  await page.getByRole('button', { name: '默认文件夹' }).click()
+  await page.getByRole('menuitem', { name: '门店资料' }).click()
+  const folder = page.getByRole('button', { name: '门店资料' })
+  await folder.waitFor()
+  // The file lies in the former folder.
+  await expect.poll(() => host.attached.map(({ data }) => data)).toEqual(Array(2).fill(buffer.toString('base64')))
+  await page.keyboard.type('怎么定价')
+  await page.getByRole('button', { name: /Corvane/ }).click()
+  const adviser = page.getByRole('button', { name: /Corvane/, pressed: true })
   await adviser.waitFor()
-  await composer().pressSequentially('怎么定价')
-  expect([await composer().inputValue(), await shown('价目.txt').count()]).toEqual(['端午礼盒怎么定价', 0])
-  // After a look at another conversation "新对话" is the only way back to it.
-  await page.getByRole('button', { name: '上次的促销', exact: true }).click()
-  await page.getByRole('heading', { name: '上次的促销' }).waitFor()
+  await expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
+
   await page.getByRole('button', { name: '新对话', exact: true }).click()
+  await expect.poll(() => composer().inputValue()).toBe('')
+  await page
+    .getByRole('region', { name: '草稿' })
+    .getByRole('button', { name: '端午礼盒怎么定价', exact: true })
+    .click()
   await expect.poll(() => composer().inputValue()).toBe('端午礼盒怎么定价')
-  await choose('门店资料', '默认文件夹')
-  await shown('价目.txt').waitFor()
-  await expect.poll(() => composer().inputValue()).toBe('端午礼盒怎么定价')
+  for (const kept of [shown('价目.txt'), folder, adviser]) await kept.waitFor()
 })
 
 test('another conversation opens, however many hold something that is typed and not sent', async () => {

@@ -48,9 +48,13 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   await page.getByRole('link', { name: 'Kessa老师' }).click()
   await expect.poll(draft).toBe('怎么起步？')
 
-  // A new conversation takes along what is typed for her, also in one that the program has made.
+  // The list keeps what he has typed, but no question that he has only looked at.
+  const drafts = mentor.getByRole('region', { name: '草稿' }).getByRole('button', { name: /^(?!管理)/ })
+  await expect.poll(() => drafts.allInnerTexts()).toEqual(['端午礼盒怎么定价'])
   await mentor.getByLabel('消息').fill('怎么起步？我开面包店')
   await button('新对话').first().click()
-  await expect.poll(() => mentor.getByLabel('消息').evaluate(field => field === document.activeElement)).toBe(true)
-  expect(await draft()).toBe('怎么起步？我开面包店')
+  await expect.poll(draft).toBe('')
+  expect(await mentor.getByLabel('消息').evaluate(field => field === document.activeElement)).toBe(true)
+  await drafts.getByText('怎么起步？我开面包店').click()
+  await expect.poll(draft).toBe('怎么起步？我开面包店')
 })

@@ -21,7 +21,7 @@ export type LiveSession = Session & {
 }
 
 /** The session's row in the list, cached beside the log; `bytes` is the length of the log that it describes. */
-type Stored = { bytes: number; updatedAt: number; title: string; preset: string; blank: boolean }
+type Stored = Pick<SessionRow, 'updatedAt' | 'workspaceId' | 'blank'> & { bytes: number; title: string; preset: string }
 
 const RETRY_MS = 10_000
 
@@ -63,6 +63,7 @@ export function createSessionStore({
       updatedAt: state.updatedAt,
       title: state.title,
       preset: state.preset,
+      workspaceId: state.workspaceId,
       blank: state.requestIds.size === 0,
     })
     rows.set(id, stored())
@@ -163,7 +164,7 @@ export function createSessionStore({
   }
 
   async function readRow(id: string): Promise<Stored> {
-    const none: Stored = { bytes: -1, updatedAt: 0, title: '', preset: 'standard', blank: false }
+    const none = { bytes: -1, updatedAt: 0, title: '', preset: 'standard', workspaceId: 'default', blank: false }
     const row: unknown = await readFile(rowPath(id), 'utf8')
       .then(JSON.parse)
       .catch(() => null)
@@ -200,7 +201,7 @@ export function createSessionStore({
     },
 
     /** The session's row in the list; undefined for an unknown id. */
-    row(id: string): Omit<SessionRow, 'pinned' | 'archived'> | undefined {
+    row(id: string): Omit<SessionRow, 'draft' | 'pinned' | 'archived'> | undefined {
       const state = loaded.get(id)?.state
       const stored = rows.get(id)
       if (!state && !stored) return undefined
@@ -210,6 +211,7 @@ export function createSessionStore({
         running: state !== undefined && (state.open || state.inbox.length > 0),
         waiting: state !== undefined && state.interactions.size > 0,
         blank: state ? state.requestIds.size === 0 : (stored?.blank ?? false),
+        workspaceId: state?.workspaceId ?? stored?.workspaceId ?? 'default',
         ...(unsaved.has(id) && { unsaved: true }),
         projections: {
           values: {

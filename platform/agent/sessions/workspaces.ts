@@ -8,7 +8,7 @@ import { RemoteError } from '../remote.ts'
 
 type Kept = { workspaces: { workspaceId: string; path: string }[]; pinned: string[]; archived: string[] }
 
-export const DEFAULT_WORKSPACE = 'default'
+const DEFAULT_WORKSPACE = 'default'
 
 const texts = (value: unknown) => (Array.isArray(value) ? value.filter(entry => typeof entry === 'string') : [])
 

@@ -1,7 +1,10 @@
 import { messageOf } from '#common/failure.ts'
 import { shownFileName } from '#common/file-names.ts'
 import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE } from '#common/pictures.ts'
-import type { Attachment, Drafts } from '../services/drafts.ts'
+import { whenState } from '#ui/kit/store.ts'
+import { fileAddress } from '../file-addresses.ts'
+import type { Attachment, Draft, Drafts } from '../services/drafts.ts'
+import type { Page } from '../services/page.ts'
 import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 
 const largest = 20 * 1024 * 1024
@@ -45,6 +48,27 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
   }
 }
 type Parts = { drafts: Drafts; remote: Remote }
+
+export const isUploading = ({ attachments }: Draft) => attachments.some(({ part, failure }) => !part && !failure)
+
+/** Changes the folder of a conversation without messages. Added files lie in it, so they are added anew to the next. */
+export async function changeFolder(sessionId: string, workspaceId: string, page: Page) {
+  const draft = page.drafts.of(sessionId)
+  await whenState(draft, now => now.phase === 'ready' && !isUploading(now))
+  const files = new Map<string, File>()
+  for (const { key, name, part } of draft.read().attachments) {
+    if (!part) continue
+    const result = await page.readFile(fileAddress(sessionId, part.path))
+    if (!result.ok) throw new Error(result.error.message)
+    files.set(key, new File([result.value.data], name, { type: part.mediaType }))
+  }
+  await page.conversations.change(sessionId, { workspaceId })
+  // Some may have been removed or sent meanwhile.
+  const { attachments } = draft.read()
+  draft.set({ attachments: attachments.filter(({ key }) => !files.has(key)) })
+  const left = attachments.flatMap(({ key }) => files.get(key) ?? [])
+  await attachFiles(left, sessionId, page)
+}
 
 /** The longest side that a scaled photo gets. */
 const photoSide = 2000

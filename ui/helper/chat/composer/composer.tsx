@@ -15,7 +15,7 @@ import { type Attachment, type Draft, type Drafts, uploadedOf } from '../service
 import { usePage, useSessionId } from '../services/use-page.ts'
 import { pendingOf } from '../talk/item.ts'
 import type { Talk } from '../talk/talk.ts'
-import { attachFiles } from './attach.ts'
+import { attachFiles, isUploading } from './attach.ts'
 import { CandidateList, useCandidates } from './candidates.tsx'
 import { PermissionMenu } from './permission.tsx'
 
@@ -39,8 +39,6 @@ export const focusComposer = () => typingPlace()?.focus({ preventScroll: true })
 
 /** Moves the focus to the composer when the focused element is removed from the conversation. */
 export const returnToComposer = () => catchFocus(typingPlace())
-
-const isUploading = ({ attachments }: Draft) => attachments.some(({ part, failure }) => !part && !failure)
 
 /** The pending question, which a message answers. */
 function questionOf({ store }: Talk): string | null {

@@ -11,9 +11,10 @@ import { Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/over/men
 import { focusComposer } from '../composer/composer.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
+import { isListed } from '../talk/conversations.ts'
 
-/** Until a message has words, a conversation has no title. */
-const titleOf = ({ projections }: SessionRow) => projections.values.title || '新对话'
+/** Until a message has words, a conversation has no title. A draft is named by how it begins. */
+const titleOf = ({ projections, draft }: SessionRow) => projections.values.title || draft || '新对话'
 
 type Removal = { row: SessionRow; folder: string }
 
@@ -35,18 +36,11 @@ export function ConversationList() {
   const [removing, setRemoving] = useState<Removal | null>(null)
   const [busy, setBusy] = useState(false)
 
-  const groups = useMemo(
-    () =>
-      groupsOf(
-        Object.values(rows).filter(({ blank, archived }) => !blank && !archived),
-        Date.now(),
-      ),
-    [rows],
-  )
+  const groups = useMemo(() => groupsOf(Object.values(rows).filter(isListed), Date.now()), [rows])
 
   const begin = () => {
     panes.set({ list: false })
-    // Focuses the composer also when the blank conversation was already open.
+    // Focuses the composer also when the empty conversation was already open.
     conversations.begin().then(focusComposer, toastFailure)
   }
   const askToRemove = async (row: SessionRow) =>
@@ -155,11 +149,12 @@ export type Group = { title: string; rows: readonly SessionRow[] }
 
 const day = 24 * 60 * 60 * 1000
 
-/** Groups the conversations: pinned ones first, then by day of the last change. */
+/** Groups the conversations: pinned ones, those without messages, and the others by day of the last change. */
 function groupsOf(rows: readonly SessionRow[], now: number): Group[] {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
   const places: [string, (row: SessionRow) => boolean][] = [
     ['置顶', ({ pinned }) => pinned],
+    ['草稿', ({ blank }) => blank],
     ['今天', ({ updatedAt }) => updatedAt >= midnight],
     ['昨天', ({ updatedAt }) => updatedAt >= midnight - day],
     ['最近 7 天', ({ updatedAt }) => updatedAt >= midnight - 6 * day],

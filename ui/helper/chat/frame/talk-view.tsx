@@ -6,14 +6,14 @@ import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
 import { oneStop } from '#ui/kit/parts/fields/one-stop.ts'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
-import { usePicked, useStore } from '#ui/kit/store.ts'
-import { attachFiles } from '../composer/attach.ts'
-import { Composer } from '../composer/composer.tsx'
+import { useStore } from '#ui/kit/store.ts'
+import { attachFiles, changeFolder } from '../composer/attach.ts'
+import { Composer, focusComposer } from '../composer/composer.tsx'
 import type { DesktopGlobals } from '../contract.ts'
 import { TalkItem } from '../items/index.tsx'
 import { Slot, Slots } from '../services/slots.tsx'
 import { useConversations, useInConversation, usePage } from '../services/use-page.ts'
-import { isOwnConversation } from '../talk/conversations.ts'
+import { isEmptyTalk, isOwnConversation } from '../talk/conversations.ts'
 import type { Talk } from '../talk/talk.ts'
 import { useAutoScroll, useOlderTurns, useSkippedRendering } from './talk-scrolling.ts'
 
@@ -36,16 +36,11 @@ function Lost() {
   )
 }
 
-const isBlank = ({ store }: Talk) => {
-  const { phase, items } = store.read()
-  return phase === 'ready' && items.length === 0
-}
-
 /** The open conversation: header, messages and composer. */
 export function TalkView({ talk }: { talk: Talk }) {
   const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
-  const blank = isBlank(talk)
+  const blank = isEmptyTalk(talk)
   const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useAutoScroll(
     () => talk.store.read().items.length === 0,
   )
@@ -143,7 +138,8 @@ export function Hero({ talk }: { talk: Talk }) {
   const presets = useConversations(state => state.presets)
   const chosen = useConversations(({ rows }) => rows[sessionId]?.projections.values.agentPreset)
   const inConversation = useInConversation(sessionId)
-  const choose = (id: string) => conversations.choosePreset(sessionId, id).catch(toastFailure)
+  const choose = (agentPreset: string) =>
+    conversations.change(sessionId, { agentPreset }).then(focusComposer, toastFailure)
   return (
     <section className="hero" aria-label="新对话">
       <Slot name="conversation.hero.brand.mark" props={{}} otherwise={<h2>想办什么事？直接说</h2>} />
@@ -164,7 +160,7 @@ export function Hero({ talk }: { talk: Talk }) {
           ))}
         </div>
       )}
-      <WorkspaceMenu talk={talk} />
+      <WorkspaceMenu sessionId={sessionId} />
       <Slots name="settings.onboarding" props={{ close: () => panes.set({ settings: null }) }} />
       <Slots name="conversation.hero.options" props={inConversation} />
     </section>
@@ -172,19 +168,19 @@ export function Hero({ talk }: { talk: Talk }) {
 }
 
 /** Selects the working folder of a new conversation. On the phone there is only one, and no menu. */
-function WorkspaceMenu({ talk }: { talk: Talk }) {
-  const { conversations } = usePage()
+function WorkspaceMenu({ sessionId }: { sessionId: string }) {
+  const page = usePage()
   const workspaces = useConversations(state => state.workspaces)
-  const chosen = usePicked(talk.store, state => state.workspaceId)
+  const chosen = useConversations(({ rows }) => rows[sessionId]?.workspaceId)
   const { __VAV_DIRECTORY_PICKER__: picker } = globalThis as DesktopGlobals
   if (!picker && workspaces.length < 2) return null
 
-  const nameOf = (id: string) =>
+  const nameOf = (id = 'default') =>
     (id !== 'default' && workspaces.find(({ workspaceId }) => workspaceId === id)?.name) || '默认文件夹'
-  const change = (id: string) => conversations.changeFolder(talk.sessionId, id)
+  const change = async (id: string) => id !== chosen && changeFolder(sessionId, id, page)
   const pick = async () => {
     const path = await picker?.pick()
-    if (path) await change(await conversations.addFolder(path))
+    if (path) await change(await page.conversations.addFolder(path))
   }
   return (
     <Menu>
@@ -195,7 +191,7 @@ function WorkspaceMenu({ talk }: { talk: Talk }) {
           <ChevronDown className="icon" />
         </Button>
       </MenuTrigger>
-      <MenuContent>
+      <MenuContent onCloseAutoFocus={focusComposer}>
         {workspaces.map(({ workspaceId }) => (
           <MenuItem key={workspaceId} onSelect={() => change(workspaceId).catch(toastFailure)}>
             <Folder className="icon" />

@@ -228,7 +228,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       if (draft.phase !== 'ready') return 'blocked'
       if (!clearPreviousDraft && !isEmpty(draft)) return 'preserved'
       const attachments = clearPreviousDraft ? [] : draft.attachments
-      change(sessionId, { id: randomId(), text: prompt, skill: '', attachments })
+      const next = { id: randomId(), text: prompt, skill: '', attachments }
+      // The program's question is saved, and so listed, once the user edits it.
+      if (isEmpty(draft)) of(sessionId).set(next)
+      else change(sessionId, next)
       return 'applied'
     },
   }
@@ -237,13 +240,6 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     of,
     change,
     clear,
-    /** Puts what is typed in one composer into another, before what stands there. */
-    moveWords(from: string, to: string) {
-      const { text, skill } = of(from).read()
-      if (!text && !skill) return
-      change(to, joined({ text, skill, parts: [] }, of(to).read()))
-      change(from, { text: '', skill: '' })
-    },
     /** Removing the composer's field during a composition fires no compositionend event. */
     fieldRemoved: () => endComposition(),
     /** Clears the composer and sends what it held. If that fails, it is put back before the text typed since. */

@@ -124,7 +124,7 @@ export function createPage() {
   const panes = createStore<PanesState>({ file: null, list: false, settings: null })
 
   /** Loads what is at the address of a conversation's file. */
-  async function readFile(address: string, options?: { signal?: AbortSignal }): Promise<Result<{ data: Uint8Array }>> {
+  async function readFile(address: string, options?: RequestInit): Promise<Result<{ data: Uint8Array<ArrayBuffer> }>> {
     try {
       const response = await fetch(address, options)
       if (response.ok) return { ok: true, value: { data: new Uint8Array(await response.arrayBuffer()) } }

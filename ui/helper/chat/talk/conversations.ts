@@ -1,9 +1,9 @@
 import { MENTOR_PRESET } from '#common/agent/names.ts'
-import type { PresetInfo, SessionRow, SocketItem } from '#common/agent/wire.ts'
+import type { PresetInfo, RemoteMethods, SessionRow, SocketItem } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { DesktopGlobals, PageServices, WorkspacesState } from '../contract.ts'
+import type { PageServices, WorkspacesState } from '../contract.ts'
 import type { Drafts } from '../services/drafts.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { createSocket } from '../wire/socket.ts'
@@ -33,6 +33,15 @@ const ownPrefix = 'session-'
  */
 export const isOwnConversation = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
+/** Whether the list shows a conversation: one that has messages, or something that was typed and not sent. */
+export const isListed = ({ archived, blank, draft }: SessionRow) => !archived && (!blank || draft !== undefined)
+
+/** Whether a loaded conversation shows no message, also none that is on its way. */
+export const isEmptyTalk = ({ store }: Talk) => {
+  const { phase, items } = store.read()
+  return phase === 'ready' && items.length === 0
+}
+
 /** The account's conversations, and which one is open. */
 export function createConversations(remote: Remote, unsent: Unsent, drafts: Drafts) {
   const store = createStore<ConversationsState>({
@@ -48,8 +57,8 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
   /** Cancel counter: a conversation that is still being created is only opened if the user has made no later choice. */
   let choices = 0
 
-  /** Blank conversations aren't listed: one whose first prompt hasn't arrived is blank only to the host. */
-  const listed = (row: SessionRow): SessionRow =>
+  /** A conversation whose first prompt hasn't arrived is blank only to the host. */
+  const withUnsent = (row: SessionRow): SessionRow =>
     row.blank && unsent.of(row.sessionId).length > 0 ? { ...row, blank: false } : row
 
   function take(items: readonly SocketItem[]) {
@@ -57,7 +66,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     const perTalk = new Map<string, SocketItem[]>()
     let rowsChanged = false
     for (const item of items) {
-      if (item.kind === 'row') rows[item.row.sessionId] = listed(item.row)
+      if (item.kind === 'row') rows[item.row.sessionId] = withUnsent(item.row)
       else if (item.kind === 'gone') delete rows[item.sessionId]
       else perTalk.set(item.sessionId, [...(perTalk.get(item.sessionId) ?? []), item])
       rowsChanged ||= item.kind === 'row' || item.kind === 'gone'
@@ -68,7 +77,9 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
 
   async function readRows() {
     const [{ items }] = await Promise.all([remote.ask('session/list', {}), unsent.ready])
-    store.set({ rows: Object.fromEntries(items.map(row => [row.sessionId, listed(row)])) })
+    store.set({ rows: Object.fromEntries(items.map(row => [row.sessionId, withUnsent(row)])) })
+    // The host learns what an earlier page couldn't save: until then the list doesn't show it.
+    for (const { sessionId, blank } of items) if (blank && unsent.typed(sessionId)) drafts.of(sessionId)
   }
 
   const watch = (talk: Talk | undefined) => {
@@ -125,43 +136,31 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     void remote.call('page/state', { state: { sessionId } })
   }
 
-  const defaultWorkspace = () => store.read().workspaces[0]?.workspaceId
-
-  /**
-   * Whether a blank conversation may be used again: its draft was typed for the helper or for the mentor. The phone has
-   * no other way back to a blank one, so there it may always. One that the program has created for the mentor may only
-   * while it is open: the others may hold questions that were prepared long ago.
-   */
-  function suits({ sessionId, projections }: SessionRow, agentPreset: string | undefined): boolean {
-    const { agentPreset: chosen } = projections.values
-    if (!isOwnConversation(sessionId)) return chosen === agentPreset && sessionId === store.read().activeId
-    const isDesktop = (globalThis as DesktopGlobals).morviaConversation !== undefined
-    return !isDesktop || (chosen === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET)
-  }
-
-  const blanksFor = (agentPreset: string | undefined) =>
-    Object.values(store.read().rows).filter(row => row.blank && !row.archived && suits(row, agentPreset))
-
-  /** Starts a conversation. Reuses a blank one, including the draft in its composer. */
-  async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
-    const choice = ++choices
-    const { activeId } = store.read()
-    const blanks = blanksFor(agentPreset)
-    blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
-    for (const { sessionId } of blanks) {
-      const talk = (await loadedTalk(sessionId)).store.read()
-      const isFree = talk.phase === 'ready' && talk.items.length === 0 && talk.workspaceId === workspaceId
-      if (isFree) return await create(sessionId, workspaceId, agentPreset, choice)
-    }
-    return await create(`${ownPrefix}${randomId()}`, workspaceId, agentPreset, choice)
-  }
-
-  async function create(sessionId: string, workspaceId: string, agentPreset?: string, choice = ++choices) {
+  /** Creates a conversation, or changes the assistant and the folder of one without messages. */
+  async function create({ sessionId, workspaceId, agentPreset }: RemoteMethods['session/create'][0]) {
     const created = await remote.ask('session/create', { sessionId, workspaceId, agentPreset })
     const { rows } = store.read()
     const row = rows[sessionId] ?? blankRow(sessionId)
     const values = { ...row.projections.values, agentPreset: created.agentPreset }
-    store.set({ rows: { ...rows, [sessionId]: { ...row, projections: { values } } } })
+    store.set({ rows: { ...rows, [sessionId]: { ...row, workspaceId, projections: { values } } } })
+  }
+
+  /** Starts a conversation. An empty one of the same folder is used again, if it is for the mentor, too, or neither is. */
+  async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
+    const choice = ++choices
+    const blank = Object.values(store.read().rows).filter(
+      row =>
+        isOwnConversation(row.sessionId) &&
+        !row.archived &&
+        !isListed(row) &&
+        row.workspaceId === workspaceId &&
+        (row.projections.values.agentPreset === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET),
+    )
+    const loaded = await Promise.all(blank.map(row => loadedTalk(row.sessionId)))
+    // The host learns a moment later what is sent and typed.
+    const empty = loaded.find(talk => isEmptyTalk(talk) && drafts.isEmpty(talk.sessionId))
+    const sessionId = empty?.sessionId ?? `${ownPrefix}${randomId()}`
+    await create({ sessionId, workspaceId, agentPreset })
     if (choice === choices) open(sessionId)
     return sessionId
   }
@@ -178,14 +177,9 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     store.set({ presets: items })
   }
 
-  /** Nothing else leads back to a draft in a blank conversation, so the folder of the last one is kept. */
   async function begin() {
-    const { rows, activeId } = store.read()
-    const active = rows[activeId ?? '']
-    const blanks = active ? blanksFor(active.projections.values.agentPreset).map(({ sessionId }) => sessionId) : []
-    const drafted = [...talks.values()].findLast(({ sessionId: id }) => blanks.includes(id) && !drafts.isEmpty(id))
-    const workspaceId = drafted?.store.read().workspaceId ?? defaultWorkspace()
-    if (workspaceId) await uiWorkspace.startSession(workspaceId)
+    const [workspace] = store.read().workspaces
+    if (workspace) await uiWorkspace.startSession(workspace.workspaceId)
   }
 
   return {
@@ -224,16 +218,11 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
       }
     },
 
-    /** Changes the assistant of a blank conversation. */
-    async choosePreset(sessionId: string, agentPreset: string) {
-      const workspaceId = defaultWorkspace()
-      if (workspaceId) await create(sessionId, workspaceId, agentPreset)
-    },
-    /** Continues a blank conversation in another folder. Its assistant and words go along, added files stay in theirs. */
-    async changeFolder(sessionId: string, workspaceId: string) {
-      const agentPreset = store.read().rows[sessionId]?.projections.values.agentPreset
-      const next = await uiWorkspace.startSession(workspaceId, { agentPreset })
-      if (next !== sessionId && store.read().activeId === next) drafts.moveWords(sessionId, next)
+    /** Changes the assistant or the folder of a conversation without messages. What is typed there stays. */
+    async change(sessionId: string, part: { workspaceId: string } | { agentPreset: string }) {
+      const row = store.read().rows[sessionId]
+      const agentPreset = row?.projections.values.agentPreset
+      if (row) await create({ sessionId, workspaceId: row.workspaceId, agentPreset, ...part })
     },
     async addFolder(path: string) {
       const { workspaceId } = await remote.ask('workspace/add', { path })
@@ -269,6 +258,7 @@ const blankRow = (sessionId: string): SessionRow => ({
   running: false,
   waiting: false,
   blank: true,
+  workspaceId: '',
   pinned: false,
   archived: false,
   projections: { values: { agentPreset: '', title: '', inbox: { 'next-turn': [], 'next-step': [] } } },

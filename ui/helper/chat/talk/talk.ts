@@ -22,8 +22,6 @@ type TalkState = {
   running: boolean
   hasOlder: boolean
   loadingOlder: boolean
-  /** Only known while the start of the log is loaded; otherwise 'default'. */
-  workspaceId: string
 }
 
 type Parts = {
@@ -41,11 +39,6 @@ const newest = 1e12
 const sendingMs = 60_000
 const undelivered = '还没有送到电脑'
 
-function workspaceOf(events: readonly LogEvent[]): string {
-  const selected = events.find(({ type }) => type === 'agent-preset/selected')
-  return (selected?.type === 'agent-preset/selected' && selected.data.workspaceId) || 'default'
-}
-
 /** A loaded conversation: the newest part of its log, the streaming answer, and unsent prompts. */
 export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank }: Parts) {
   const store = createStore<TalkState>({
@@ -55,7 +48,6 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     running: false,
     hasOlder: false,
     loadingOlder: false,
-    workspaceId: 'default',
   })
   let events: readonly LogEvent[] = []
   let attempt: Attempt | null = null
@@ -141,7 +133,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       const left = await findUnsent(part, ({ requestId }) => !sendingOf(requestId))
       sending = [...left.map(prompt => ({ ...prompt, failure: undelivered })), ...sending]
       events = part
-      show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
+      show({ phase: 'ready', hasOlder: hasMore })
       void drafts.logLoaded(sessionId, () => store.read().items.filter(item => item.kind === 'user'))
     } catch (failure) {
       store.set({ phase: 'failed', failure: messageOf(failure) })
