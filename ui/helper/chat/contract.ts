@@ -47,6 +47,9 @@ export type SessionEntry = {
   blank: boolean
   /** Removed from the list by the user. */
   archived: boolean
+  /** Whether the list shows it. */
+  listed: boolean
+  updatedAt: number
 }
 export type SessionsState = { phase: 'loading' | 'ready'; byId: Readonly<Record<string, SessionEntry>> }
 export type WorkspacesState = { phase: 'loading' | 'ready'; items: readonly { workspaceId: string; name: string }[] }

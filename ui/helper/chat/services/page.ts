@@ -11,7 +11,7 @@ import type {
   WorkspacesState,
 } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
-import { type ConversationsState, createConversations } from '../talk/conversations.ts'
+import { type ConversationsState, createConversations, isListed } from '../talk/conversations.ts'
 import { createUnsent } from '../talk/unsent.ts'
 import { createRemote, unreachable } from '../wire/remote.ts'
 import { createDrafts } from './drafts.ts'
@@ -89,10 +89,11 @@ function derived<Source, State>(
 const sessionsOf = ({ phase, rows, activeId }: ConversationsState): SessionsState => ({
   phase: phase === 'ready' ? 'ready' : 'loading',
   byId: Object.fromEntries(
-    Object.values(rows).map(({ sessionId, projections, running, blank, archived }) => {
+    Object.values(rows).map(row => {
+      const { sessionId, projections, running, blank, archived, updatedAt } = row
       const { agentPreset, title } = projections.values
-      const retainedBy = { mainView: sessionId === activeId ? 1 : 0 }
-      return [sessionId, { projectionValues: { agentPreset, title }, retainedBy, running, blank, archived }]
+      const shown = { retainedBy: { mainView: sessionId === activeId ? 1 : 0 }, listed: isListed(row) }
+      return [sessionId, { projectionValues: { agentPreset, title }, running, blank, archived, updatedAt, ...shown }]
     }),
   ),
 })

@@ -24,6 +24,8 @@ function start(shown: string) {
           running: answering.includes(id),
           blank: false,
           archived: removed.includes(id),
+          listed: !removed.includes(id),
+          updatedAt: id === one ? 2 : 1,
         },
       ]),
     ),
@@ -81,7 +83,7 @@ test.each<[restored: string, mode: OpenRequest['mode'], shown: string]>([
   [one, 'helper', 'default'],
   ['helper', 'helper', 'helper'],
   [one, 'mentor', one],
-  ['helper', 'mentor', two],
+  ['helper', 'mentor', one],
 ])('after a start with the conversation %s, the %s opens %s', async (restored, mode, shown) => {
   const { opened, openIn, restore } = start('')
   await openIn(mode, mode === 'mentor' ? { sessionId: two } : {})

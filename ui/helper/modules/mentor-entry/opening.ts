@@ -31,11 +31,17 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
 
   const kindOf = ({ projectionValues }: SessionEntry) =>
     projectionValues.agentPreset === MENTOR_PRESET ? 'mentor' : 'helper'
-  /** The last conversation of this kind; '' if it has been archived, or was blank and reused for the other kind. */
+  /** The last conversation of this kind; '' if it has been archived, or has an assistant of the other kind now. */
   function lastWith(kind: OpenRequest['mode']): string {
     const row = sessions.list.getSnapshot().byId[last[kind]]
     return row && !row.archived && kindOf(row) === kind ? last[kind] : ''
   }
+
+  /** The mentor's newest conversation in the list: after a start, none was open before. */
+  const newestMentors = () =>
+    Object.entries(sessions.list.getSnapshot().byId)
+      .filter(([, row]) => row.listed && kindOf(row) === 'mentor')
+      .sort(([, one], [, other]) => other.updatedAt - one.updatedAt)[0]?.[0]
 
   const inView = () => Object.entries(sessions.list.getSnapshot().byId).find(([, row]) => row.retainedBy.mainView > 0)
 
@@ -92,7 +98,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     if (mode === 'mentor' && isId(sessionId)) {
       if (prompt && !delivered.has(deliveryId)) drafts.set(sessionId, prompt)
       delivered.add(deliveryId)
-      target = { sessionId: forceSession ? sessionId : lastWith('mentor') || sessionId }
+      target = { sessionId: forceSession ? sessionId : lastWith('mentor') || newestMentors() || sessionId }
     } else {
       const wanted = presented === 'mentor' ? lastWith('helper') || 'new' : current
       target = wanted === 'new' ? 'new' : wanted ? { sessionId: wanted } : null
