@@ -217,6 +217,7 @@ export function Composer({ talk, running, onSent }: Props) {
           onChange={event => {
             take(event.target.files)
             event.target.value = ''
+            focusComposer()
           }}
         />
         <PermissionMenu />
