@@ -71,9 +71,9 @@ export async function installPermissionResume(
       for (const session of ctx.use('sessions').list()) {
         parked.delete(session.id)
         const events = session.snapshotEvents()
-        // Until one is chosen or a message comes, a conversation has the permission that is set for new ones.
-        const isOwn = events.some(({ type }) => type === 'permission/preset')
-        if (!isOwn || presets.current(session) !== 'auto') continue
+        const preset = events.findLast(event => event.type === 'permission/preset')
+        // Without one of its own, a conversation has the permission that is set for new ones.
+        if (preset?.data.preset !== 'auto') continue
         const chosen = events.findLast(event => event.type === 'approval/policy')
         presets.set(session, 'workspace-write')
         const approval = chosen?.data.policy

@@ -68,11 +68,8 @@ export function ownMethods({
       if (typeof draft === 'string') {
         const isSent = isDraftSent(draft, store.loaded(sessionId)?.state.requestIds ?? new Set())
         // On a slow connection a draft may arrive after its message, and even after a later draft.
-        const isLate = isSent && readDraft(memory.draft(sessionId)).id !== readDraft(draft).id
-        const saving = isLate || memory.setDraft(sessionId, isSent ? '' : draft)
-        // Also on a full disk the list of conversations shows it.
-        store.touch(sessionId)
-        await saving
+        if (!isSent || readDraft(memory.draft(sessionId)).id === readDraft(draft).id)
+          await memory.setDraft(sessionId, isSent ? '' : draft).finally(() => store.touch(sessionId))
       }
       return { draft: memory.draft(sessionId) }
     },
