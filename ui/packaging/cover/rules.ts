@@ -27,15 +27,10 @@ export const plainDocument: CoverDocument = { version: 1, style: 0, edits: {}, p
 /** Whether the template supports a generated person. */
 export const isPersonTemplate = ({ id }: { id: string }) => id.startsWith('durazu-cover-')
 
-/** Whether nothing was done about title or cover yet. */
-export function isCoverUntouched(state: Change): boolean {
-  const { coverDefaultsApplied, artifacts, pendingJobs, coverRecipe, title, coverDocument } = state
-  return !(coverDefaultsApplied || artifacts?.cover || pendingJobs?.cover || coverRecipe || title || coverDocument)
-}
-
 /** The account's default cover, for a project whose title and cover are untouched; else undefined. */
 export function defaultCover(state: WorkflowState, settings: DefaultSettings): Change | undefined {
-  if (!isCoverUntouched(state)) return
+  const { coverDefaultsApplied, artifacts, pendingJobs, coverRecipe, title, coverDocument } = state
+  if (coverDefaultsApplied || artifacts.cover || pendingJobs.cover || coverRecipe || title || coverDocument) return
   try {
     return applyCoverDefaults(settings)
   } catch {

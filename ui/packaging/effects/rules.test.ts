@@ -70,7 +70,7 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
   ['only looked at', {}, { title: '第二只半价', effectsTab: 'grade' }, true],
   ['with another default', {}, { gradeEnabled: true }, false],
   ['where a film was made', {}, another('video'), false],
-  ['where a cover is being made', {}, { pendingJobs: { cover: 'new' } }, false],
+  ['where a cover was made', {}, another('cover'), true],
   ['over a film that was outdated', { videoStale: true }, {}, false],
   ['without a film', { artifacts: {} }, { artifacts: {} }, false],
 ])('"全自动" %s: whether "自定义" brings the settings back', (_, own, since, isBack) => {
@@ -91,6 +91,7 @@ test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, coverRecipe: 
   ['the one that was chosen before', own, {}, 'own'],
   ['… also for a video without effects', { ...own, artifacts: {} }, {}, 'own'],
   ['the one that was chosen there, and the film its settings', own, { coverRecipe: 'new' }, 'new'],
+  ['… and the one made there', { ...own, artifacts: {} }, { artifacts: { cover: artifact('cover', 'c') } }, 'default'],
 ])('the cover after a look at "全自动" is %s', (_, chosen, since, coverRecipe) => {
   const before = fullState({
     customStyleId: 'own',

@@ -9,7 +9,6 @@ import { coverSettings } from '#ui/creation/model/workflow/cover-document.ts'
 import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import { packagingOf } from '#ui/creation/model/workflow/other-videos.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { isCoverUntouched } from '../cover/rules.ts'
 import type { CustomStyles } from './style/styles.ts'
 
 export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [
@@ -79,27 +78,21 @@ export function layDefaults(state: WorkflowState, defaults: Partial<WorkflowStat
   return { ...defaults, laidDefaults: { before: former?.before ?? packagingOf(state), defaults: Object.entries(laid) } }
 }
 
-const resultsOf = ({ artifacts, pendingJobs }: Partial<WorkflowState>) => [
-  ...[artifacts?.video?.id, artifacts?.cover?.id],
-  ...[pendingJobs?.effects, pendingJobs?.cover],
-]
-
 /**
  * What the defaults have replaced: the settings of a film that was finished by hand, and a cover that was chosen. Neither
- * comes back once the user has changed it in "全自动", or has made something there.
+ * comes back once the user has changed it in "全自动", or has made a new one there.
  */
 export function replacedSettings(now: WorkflowState): Partial<WorkflowState> {
   const { before = {}, defaults = [] } = now.laidDefaults ?? {}
-  if (!deepEqual(resultsOf(now), resultsOf(before))) return {}
+  const { video, cover } = before.artifacts ?? {}
+  if (now.artifacts.video?.id !== video?.id) return {}
   const valueIn = (state: Partial<WorkflowState>, name: string) => state[name as keyof WorkflowState]
   const areLaid = (part: typeof defaults) => part.every(([name, value]) => deepEqual(valueIn(now, name), value))
   const ofCover = defaults.filter(([name]) => coverSettings.some(setting => setting === name))
   const ofFilm = defaults.filter(setting => !ofCover.includes(setting))
-  const isByHand = before.effectsMode === 'custom' && before.artifacts?.video && !before.videoStale
-  const back = [
-    ...(isByHand && areLaid(ofFilm) ? ofFilm : []),
-    ...(!isCoverUntouched(before) && areLaid(ofCover) ? ofCover : []),
-  ]
+  const isByHand = before.effectsMode === 'custom' && video && !before.videoStale
+  const isCoverChosen = (before.coverDefaultsApplied || cover) && now.artifacts.cover?.id === cover?.id
+  const back = [...(isByHand && areLaid(ofFilm) ? ofFilm : []), ...(isCoverChosen && areLaid(ofCover) ? ofCover : [])]
   return Object.fromEntries(back.map(([name]) => [name, valueIn(before, name)]))
 }
 
