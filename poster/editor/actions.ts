@@ -9,8 +9,8 @@ import { pushUndo, refreshLayers, undo } from './board.ts'
 import { removeLayer } from './pointer.ts'
 import { keepTyped } from './properties.ts'
 
-/** The layers when a control got the focus: all changes until it loses it are a single undo step. */
-let beforeVisit: Layer[] | null = null
+/** The undo step of the control that has the focus: all changes until it loses it, or until the step is undone. */
+let visit: Layer[] | null = null
 
 const isColour = (name: string) => /color$/i.test(name)
 
@@ -39,8 +39,10 @@ function changeProperty(control: Control, name: string): void {
   const value = wanted(control, name)
   if (!layer || !belongsTo(control, layer) || value === undefined || (layer as Record<string, unknown>)[name] === value)
     return
-  if (beforeVisit) pushUndo(beforeVisit)
-  beforeVisit = null
+  if (currentItem()?.layerUndo?.at(-1) !== visit) {
+    visit = clone(layers())
+    pushUndo(visit)
+  }
   if (name === 'h' && layer.type === 'image') layer.w = Number(value) * layer.aspect
   else Object.assign(layer, { [name]: value })
   if (isColour(name)) copyColour(control, name)
@@ -50,7 +52,7 @@ function changeProperty(control: Control, name: string): void {
 
 const layerEntry: Entry = {
   focus: () => {
-    beforeVisit = selectedLayer() ? clone(layers()) : null
+    visit = null
   },
   input: (control, { name = '' }) => {
     keepTyped(name, control.value)

@@ -27,6 +27,11 @@ hurriedJourney(
     await press('添加附加信息')
     await press('文字')
     await keyboard.type('周末半价')
+    // After a step back, the next change in the same field is a step of its own.
+    for (let i = 0; i < 2; i++) {
+      await field('加粗').click()
+      await keyboard.press('ControlOrMeta+Z')
+    }
     await field('颜色色值').fill('#ff')
     await field('颜色色值').blur()
     await expect.poll(() => field('颜色色值').inputValue()).toBe('#5b503e')
