@@ -546,7 +546,10 @@ test('what is typed stays with another folder or assistant, and “新对话” 
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })
   const buffer = Buffer.from('可颂 8 元')
   host.files.set('attachments/价目.txt', { body: buffer })
+  // He has named a draft and then emptied it: nothing new begins under that name.
+  host.talk('session-named', { title: '进货清单', blank: true })
   await page.goto(host.url)
+  await page.getByRole('heading', { name: '新对话' }).waitFor()
   await composer().fill('端午礼盒')
   const writesOn = () => expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
   const chooser = page.waitForEvent('filechooser')

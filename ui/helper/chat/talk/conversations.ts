@@ -33,8 +33,9 @@ const ownPrefix = 'session-'
  */
 export const isOwnConversation = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
-/** Whether the list shows a conversation: one that has messages, or something that was typed and not sent. */
-export const isListed = ({ archived, blank, draft }: SessionRow) => !archived && (!blank || draft !== undefined)
+/** Whether the list shows a conversation: one with messages or something typed, or that the user has named or pinned. */
+export const isListed = ({ archived, blank, draft, pinned, projections }: SessionRow) =>
+  !archived && (!blank || draft !== undefined || pinned || projections.values.title !== '')
 
 /** Whether a loaded conversation shows no message, also none that is on its way. */
 export const isEmptyTalk = ({ store }: Talk) => {
