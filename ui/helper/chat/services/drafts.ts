@@ -290,9 +290,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       lost = 0
       void saveNow()
     },
+    /** Whether the composer shows nothing, not even a refused file. */
     isEmpty(sessionId: string) {
       const draft = drafts.get(sessionId)?.read()
-      return !draft || isEmpty(draft)
+      return !draft || (isEmpty(draft) && draft.attachments.length === 0)
     },
     /** Puts a refused message back into the composer, before the text typed since. It is the same draft again. */
     takeBack(sessionId: string, content: readonly ContentPart[], id?: string) {
