@@ -554,8 +554,10 @@ test('what is typed stays with another folder or assistant, and “新对话” 
   const writesOn = () => expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '添加文件' }).click()
-  await (await chooser).setFiles({ name: '价目.txt', mimeType: 'text/plain', buffer })
+  const files = await chooser
+  // Also if he chooses none.
   await writesOn()
+  await files.setFiles({ name: '价目.txt', mimeType: 'text/plain', buffer })
   await shown('价目.txt').waitFor()
   await page.getByRole('button', { name: '默认文件夹' }).click()
   await page.getByRole('menuitem', { name: '门店资料' }).click()

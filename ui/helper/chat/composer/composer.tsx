@@ -205,7 +205,13 @@ export function Composer({ talk, running, onSent }: Props) {
         </div>
       </div>
       <div className="composer-tools">
-        <Tool label="添加文件" onClick={() => picker.current?.click()}>
+        <Tool
+          label="添加文件"
+          onClick={() => {
+            picker.current?.click()
+            focusComposer()
+          }}
+        >
           <Paperclip className="icon" />
         </Tool>
         <input
@@ -217,7 +223,6 @@ export function Composer({ talk, running, onSent }: Props) {
           onChange={event => {
             take(event.target.files)
             event.target.value = ''
-            focusComposer()
           }}
         />
         <PermissionMenu />
