@@ -541,6 +541,23 @@ test('an assistant whose plugin is switched on can be chosen at once', async () 
   await page.getByRole('button', { name: /Corvane/ }).waitFor()
 })
 
+/** What is typed next goes into the message. */
+const writesOn = () => expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
+
+test('whatever is pressed in the composer, the keyboard stays with the message', async () => {
+  await page.goto(host.url)
+  await composer().fill('/')
+  await page.getByRole('option').first().click()
+  await composer().fill('端午礼盒')
+  const buffer = Buffer.from('可颂 8 元')
+  await page.getByLabel('选择要添加的文件').setInputFiles({ name: '价目.txt', mimeType: 'text/plain', buffer })
+  for (const name of ['移除价目.txt', '移除技能', '帮手的权限', '发送']) {
+    await page.getByRole('button', { name }).click()
+    if (name === '帮手的权限') await page.getByRole('menuitem', { name: '只看不改' }).click()
+    await writesOn()
+  }
+})
+
 test('what is typed stays with another folder or assistant, and “新对话” puts it into the list', async () => {
   host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })
@@ -551,7 +568,6 @@ test('what is typed stays with another folder or assistant, and “新对话” 
   await page.goto(host.url)
   await page.getByRole('heading', { name: '新对话' }).waitFor()
   await composer().fill('端午礼盒')
-  const writesOn = () => expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '添加文件' }).click()
   const files = await chooser

@@ -99,6 +99,7 @@ export function Composer({ talk, running, onSent }: Props) {
 
   const submit = async () => {
     if (!ready) return
+    focusComposer()
     if (uploading) {
       // This goes on while another conversation is open. A message to a removed one would bring it back.
       const isStillMeant = await untilUploaded(talk, drafts.of(sessionId))
@@ -153,6 +154,12 @@ export function Composer({ talk, running, onSent }: Props) {
       drafts.change(sessionId, { skill: '' })
   }
 
+  /** Takes something out of the message by a button, which goes with it. */
+  const remove = (part: Partial<Draft>) => {
+    drafts.change(sessionId, part)
+    focusComposer()
+  }
+
   const take = (files: Iterable<File> | null) => {
     if (files) void attachFiles([...files], sessionId, { drafts, remote })
   }
@@ -165,16 +172,14 @@ export function Composer({ talk, running, onSent }: Props) {
       {draft.attachments.length > 0 && (
         <Attachments
           entries={draft.attachments}
-          onRemove={key =>
-            drafts.change(sessionId, { attachments: draft.attachments.filter(each => each.key !== key) })
-          }
+          onRemove={key => remove({ attachments: draft.attachments.filter(each => each.key !== key) })}
         />
       )}
       <div className="writing">
         {draft.skill && (
           <span className="tag skill">
             {trigger.knownLabel(draft.skill) ?? draft.skill}
-            <button type="button" aria-label="移除技能" onClick={() => drafts.change(sessionId, { skill: '' })}>
+            <button type="button" aria-label="移除技能" onClick={() => remove({ skill: '' })}>
               <X className="icon" />
             </button>
           </span>
@@ -225,7 +230,7 @@ export function Composer({ talk, running, onSent }: Props) {
             event.target.value = ''
           }}
         />
-        <PermissionMenu />
+        <PermissionMenu onClosed={focusComposer} />
         <span className="push" />
         {running && (
           <Button variant="outline" size="sm" busy={stopping} onClick={stop}>

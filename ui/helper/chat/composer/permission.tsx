@@ -15,7 +15,7 @@ export const permissions: Record<PermissionPreset, { label: string; text: string
 export const permissionNames = Object.keys(permissions) as PermissionPreset[]
 
 /** Selects what the helper may do in this conversation without asking. */
-export function PermissionMenu() {
+export function PermissionMenu({ onClosed }: { onClosed(): void }) {
   const { remote } = usePage()
   const sessionId = useSessionId()
   const [preset, setPreset] = useState<PermissionPreset | null>(null)
@@ -49,7 +49,7 @@ export function PermissionMenu() {
           <span>{preset ? permissions[preset].label : '权限'}</span>
         </Button>
       </MenuTrigger>
-      <MenuContent side="top" align="start">
+      <MenuContent side="top" align="start" onCloseAutoFocus={onClosed}>
         {permissionNames.map(name => (
           <MenuItem key={name} onSelect={() => choose(name)}>
             <span className="option-words">
