@@ -229,7 +229,7 @@ try {
   await press('AI员工')
   await press(/^查看 小麦/)
   await press('技能矩阵')
-  for (const skill of ['筛选', '获线', '沉默追问']) await page.getByRole('switch', { name: `${skill}技能开关` }).check()
+  for (const skill of ['筛选', '获线']) await page.getByRole('switch', { name: `${skill}技能开关` }).check()
   await press('保存')
   await page.locator('.toast.done').last().waitFor()
   await press(/^获线/)
