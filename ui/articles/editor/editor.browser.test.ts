@@ -728,10 +728,13 @@ test('a link is put in, changed and taken out where the user was', async () => {
   await press('插入')
   expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>三</p>')
   // What comes next leaves the linked words there.
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
-  await page.clock.runFor(100)
-  await type('a')
-  expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>a三</p>')
+  const writeOn = async () => {
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    await page.clock.runFor(100)
+    await type('a')
+    return kept()
+  }
+  expect(await writeOn()).toBe('<p>一<a href="https://a.test/">二</a>a三</p>')
   await press('撤销')
   await select('二')
   await link('https://b.test', '两个')
@@ -744,6 +747,11 @@ test('a link is put in, changed and taken out where the user was', async () => {
   await frame.locator('img').click()
   await link('https://b.test')
   expect(await kept()).toBe(`<p><a href="https://b.test/">${picture}</a></p>`)
+  // A triple click selects up to the beginning of the next line.
+  await give('<p>一</p><p>二</p>')
+  await frame.locator('p').first().click({ clickCount: 3 })
+  await link('https://b.test')
+  expect(await writeOn()).toBe('<p><a href="https://b.test/">一</a>a</p><p>二</p>')
 })
 
 test('a closed dialog leaves the keyboard where the user was writing', async () => {

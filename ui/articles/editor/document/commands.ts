@@ -35,8 +35,10 @@ function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
     caretToEnd(link)
   } else if (!range.collapsed && range.toString() === text) {
     page.execCommand('createLink', false, href)
-    // The words stay selected otherwise, and what is typed next would replace them.
-    page.getSelection()?.collapseToEnd()
+    // The words stay selected otherwise, and what is typed next would replace them. After a triple click the selection
+    // ends in the next line, so the caret goes by the link.
+    const linked = [...body.querySelectorAll('a')].findLast(each => page.getSelection()?.containsNode(each, true))
+    if (linked) caretToEnd(linked)
   } else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
 }
 
