@@ -118,7 +118,8 @@ const isUndo = ({ key, ctrlKey, metaKey, shiftKey, altKey, target }: KeyboardEve
 function keys(event: KeyboardEvent): boolean {
   if (state.step !== 3) return false
   if (isUndo(event)) {
-    undo()
+    // Nothing brings an undone step back, so a held key undoes only one.
+    if (!event.repeat) undo()
     return true
   }
   const { key, shiftKey, repeat, target } = event

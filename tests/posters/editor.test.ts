@@ -43,8 +43,11 @@ hurriedJourney(
     expect(await field('横向位置').inputValue()).toBe('270')
     await keyboard.press('Delete')
     await frame.getByText('暂无图层').waitFor()
-    // Undoes the deletion, two moves (one of them by a held key) and one change in a field.
-    await keyboard.press('ControlOrMeta+Z')
+    // Undoes the deletion, by a held key that counts once, two moves (one by a held key, too) and one change in a field.
+    await keyboard.down('ControlOrMeta')
+    for (let i = 0; i < 10; i++) await keyboard.down('z')
+    await keyboard.up('z')
+    await keyboard.up('ControlOrMeta')
     for (let step = 0; step < 3; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 
