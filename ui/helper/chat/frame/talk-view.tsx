@@ -167,7 +167,7 @@ export function Hero({ talk }: { talk: Talk }) {
   )
 }
 
-/** Selects the working folder of a new conversation. On the phone there is only one, and no menu. */
+/** Selects the working folder of a new conversation. The phone can't add folders: with only one it has no menu. */
 function WorkspaceMenu({ sessionId }: { sessionId: string }) {
   const page = usePage()
   const workspaces = useConversations(state => state.workspaces)
