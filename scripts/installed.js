@@ -5,8 +5,9 @@
 //       app/            package.json, start.cjs; dist/ holds the built program
 //       harness/        the agent runtime with its engine
 //       harness-host/   what the business helper's process runs
+//       licences.txt    of the packages that are built in
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -78,6 +79,18 @@ const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1
 </plist>
 `
 
+/** The licences of Node and of all packages that may be built in, most of which ask to be handed on with them. */
+function licences() {
+  const shipped = Object.entries(read('package-lock.json').packages).filter(([path, { dev }]) => path && !dev)
+  const texts = shipped.map(([path, { version, license }]) => {
+    const files = readdirSync(join(root, path)).filter(name => /^(licen[cs]e|copying|notice)/i.test(name))
+    const text = files.map(name => readFileSync(join(root, path, name), 'utf8').trim()).join('\n\n')
+    return `${path.split('node_modules/').at(-1)} ${version}\n\n${text || license}`
+  })
+  const node = `Node.js ${process.version}\n\nhttps://github.com/nodejs/node/blob/${process.version}/LICENSE`
+  return [node, ...texts].join(`\n\n${'-'.repeat(80)}\n\n`)
+}
+
 /**
  * Installs the built program in `folder`, with the layout of `platform` and the given executable. Returns the root of
  * the installation and the path of its executable.
@@ -104,6 +117,7 @@ export async function layOut({
   await copy(join(dist, `harness-runtime/${process.platform}-${process.arch}`), join(resources, 'harness'))
   await copy(join(dist, 'harness-host'), join(resources, 'harness-host'))
   await copy(join(root, 'icons'), join(app, 'icons'))
+  write(join(resources, 'licences.txt'), licences())
   write(join(app, 'package.json'), { name, productName, version, type, testLoginPackage, main: 'start.cjs' })
   write(join(app, 'start.cjs'), "require('./dist/program.cjs')\n")
   if (isMac) write(join(installed, 'Contents/Info.plist'), infoPlist({ productName, applicationId, version }))
