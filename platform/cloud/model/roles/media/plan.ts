@@ -12,7 +12,7 @@ type Wish = {
 }
 
 /** Attached pictures aren't uploaded as materials, so the user has to pick the file again. */
-const ASK_AGAIN = '制作要用到你附的这张照片，请在电脑弹出的窗口里再选一次。'
+const ASK_AGAIN = '制作要用到你附的这张照片，请在电脑弹出的窗口里再选一次。手机发来的照片，要先在电脑上点开、保存。'
 
 /** From the capabilities to a plan, which is ordered without asking: the user wants the result. */
 function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
