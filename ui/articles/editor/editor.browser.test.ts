@@ -748,10 +748,16 @@ test('a link is put in, changed and taken out where the user was', async () => {
   await link('https://b.test')
   expect(await kept()).toBe(`<p><a href="https://b.test/">${picture}</a></p>`)
   // A triple click selects up to the beginning of the next line.
-  await give('<p>一</p><p>二</p>')
+  const nextLine = '<p><a href="https://a.test/">二</a></p>'
+  await give(`<p>一</p>${nextLine}`)
   await frame.locator('p').first().click({ clickCount: 3 })
   await link('https://b.test')
-  expect(await writeOn()).toBe('<p><a href="https://b.test/">一</a>a</p><p>二</p>')
+  expect(await writeOn()).toBe(`<p><a href="https://b.test/">一</a>a</p>${nextLine}`)
+  // Before a link with the same address the words become a part of it.
+  await give('<p>一<a href="https://a.test/">二</a></p>')
+  await select('一', '一')
+  await link('https://a.test')
+  expect(await writeOn()).toBe('<p><a href="https://a.test/">一a二</a></p>')
 })
 
 test('a closed dialog leaves the keyboard where the user was writing', async () => {

@@ -34,11 +34,14 @@ function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
     if (link.textContent !== text && !link.querySelector('img')) link.textContent = text
     caretToEnd(link)
   } else if (!range.collapsed && range.toString() === text) {
+    const before = new Set(body.querySelectorAll('a'))
     page.execCommand('createLink', false, href)
     // The words stay selected otherwise, and what is typed next would replace them. After a triple click the selection
-    // ends in the next line, so the caret goes by the link.
-    const linked = [...body.querySelectorAll('a')].findLast(each => page.getSelection()?.containsNode(each, true))
+    // ends in the next line, perhaps in a link there, so the caret goes by the new link. There is none if the browser
+    // has joined the words to a link with the same address behind them.
+    const linked = [...body.querySelectorAll('a')].findLast(each => !before.has(each))
     if (linked) caretToEnd(linked)
+    else page.getSelection()?.collapseToEnd()
   } else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
 }
 
