@@ -57,7 +57,10 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await page.getByLabel('实拍视频预览').waitFor()
   await page.getByRole('switch', { name: '保留原片声音' }).click()
   await name().fill('周末的门店')
+  const slow = cloud.order({ do: 'delay', method: 'POST', path: '/v1/assets' })
   await press(program, '确认视频，前往特效包装')
+  await said(program, '正在上传…')
+  slow.end()
   await page.waitForURL(/effects/)
 
   // It fails, and is ordered again in the list of works after another grade was chosen.

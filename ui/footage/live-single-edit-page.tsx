@@ -100,7 +100,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
           disabled={busy || !active || reading}
           onClick={() => void confirm()}
         >
-          {reading ? READING : '确认视频，前往特效包装'}
+          {confirming ? '正在上传…' : reading ? READING : '确认视频，前往特效包装'}
         </Button>
       </StepFooter>
     </WorkflowPage>
