@@ -136,6 +136,15 @@ test('lost answers and broken connections cost no word and no second order', asy
   await expect.poll(() => composer().inputValue()).toBe('')
 })
 
+test('the page says that it has no network, and connects by itself when there is one again', async () => {
+  await page.goto(host.url)
+  await composer().waitFor()
+  await page.context().setOffline(true)
+  await shown('连接断开了，正在重新连接…').waitFor()
+  await page.context().setOffline(false)
+  await shown('连接断开了，正在重新连接…').waitFor({ state: 'detached' })
+})
+
 /** Leaves the page as a phone does that discards it: what was sent and typed has been stored by then. */
 async function discard(...stored: string[]) {
   const texts = () => page.evaluate(() => Object.values<string>({ ...localStorage }).join())

@@ -65,7 +65,8 @@ export function createSocket({
     onLost()
     open()
   }
-  // The old connection belongs to the former network.
+  // The old connection belongs to the former network, and doesn't close by itself.
+  addEventListener('offline', renew)
   addEventListener('online', renew)
   let leftAt = 0
   document.addEventListener('visibilitychange', () => {
