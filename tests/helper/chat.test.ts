@@ -607,6 +607,22 @@ test('what is typed stays with another folder or assistant, and “新对话” 
   for (const kept of [shown('价目.txt'), folder, adviser]) await kept.waitFor()
 })
 
+test('“新对话” leaves behind what an empty conversation was allowed, also on another device', async () => {
+  const trusted = host.talk('session-trusted')
+  host.talk('session-stock', { title: '进货清单', blank: false })
+  await page.goto(host.url)
+  await page.locator('[data-session=session-trusted]').waitFor()
+  await page.getByRole('button', { name: '进货清单', exact: true }).click()
+  await page.locator('[data-session=session-stock]').waitFor()
+  trusted.log({ type: 'permission/preset', data: { preset: 'full-access' } })
+  await page.getByRole('button', { name: '新对话', exact: true }).click()
+  await page.getByRole('heading', { name: '新对话' }).waitFor()
+  await composer().fill('清理桌面')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  expect(host.prompts[0]?.sessionId).not.toBe('session-trusted')
+})
+
 test('another conversation opens, however many hold something that is typed and not sent', async () => {
   const titles = Array.from({ length: 7 }, (_, at) => `进货${at}`)
   for (const title of titles) host.talk(`session-${title}`, { title, blank: false })

@@ -105,7 +105,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     onItems: take,
   })
 
-  async function loadedTalk(sessionId: string): Promise<Talk> {
+  async function loadedTalk(sessionId: string, anew = false): Promise<Talk> {
     const known = talks.get(sessionId)
     const isBlank = () => store.read().rows[sessionId]?.blank === true
     const talk = known ?? createTalk(sessionId, { remote, unsent, drafts, isBlank })
@@ -117,7 +117,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
       const isShown = id === sessionId || id === store.read().activeId
       if (!isShown && !kept.hasUnsent() && drafts.isEmpty(id)) talks.delete(id)
     }
-    if (talk.store.read().phase !== 'ready') await talk.load()
+    if (anew || talk.store.read().phase !== 'ready') await talk.load()
     return talk
   }
 
@@ -157,9 +157,11 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
         row.workspaceId === workspaceId &&
         (row.projections.values.agentPreset === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET),
     )
-    const loaded = await Promise.all(blank.map(row => loadedTalk(row.sessionId)))
+    const { activeId } = store.read()
+    // Only the open one hears which permission another device has chosen there.
+    const loaded = await Promise.all(blank.map(({ sessionId }) => loadedTalk(sessionId, sessionId !== activeId)))
     // The host learns a moment later what is sent and typed.
-    const empty = loaded.find(talk => isEmptyTalk(talk) && drafts.isEmpty(talk.sessionId))
+    const empty = loaded.find(talk => isEmptyTalk(talk) && !talk.hasOwnPermission() && drafts.isEmpty(talk.sessionId))
     const sessionId = empty?.sessionId ?? `${ownPrefix}${randomId()}`
     await create({ sessionId, workspaceId, agentPreset })
     if (choice === choices) open(sessionId)

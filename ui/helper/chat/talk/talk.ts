@@ -246,6 +246,8 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     },
     /** Whether there are prompts that the host hasn't received. */
     hasUnsent: () => sending.some(({ requestId }) => !folded.logged.known.has(requestId)),
+    /** Whether a permission was chosen for this conversation, instead of that for new ones. */
+    hasOwnPermission: () => events.some(({ type }) => type === 'permission/preset'),
     /** Puts a failed prompt back into the composer, unless it has arrived: only its answer was lost then. */
     async withdraw(requestId: string) {
       const entry = sendingOf(requestId)
