@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
 import { covers } from '#platform/cloud/catalog/covers.ts'
 import { hurriedJourney, journey, patient } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -143,6 +144,15 @@ hurriedJourney(
     expect(await title.inputValue()).not.toBe('刚出炉的面包 #烘焙')
     await press(program, '恢复原标题')
     expect(await title.inputValue()).toBe('刚出炉的面包 #烘焙')
+
+    // Another cover is made from the phone.
+    await goTo(program, '作品发布')
+    const order = { method: 'POST', path: '/v1/jobs', body: coverOrders(program).at(-1), idempotencyKey: 'phone-cover' }
+    const { id } = (await program.call('cloudRequest', order)) as GenerationJob
+    const read = () => program.call('cloudRequest', { method: 'GET', path: `/v1/jobs/${id}` })
+    await expect.poll(read, patient).toMatchObject({ status: 'succeeded' })
+    await goTo(program, '封面设计')
+    await button(program, /候选 6$/).waitFor()
   },
 )
 
