@@ -62,6 +62,7 @@ hurriedJourney('a talking video goes on after a power cut, each step made once',
   // The film can be published: it isn't taken for the original.
   await program.page.getByRole('link', { name: '我的作品' }).click()
   await press(program, /^重新编辑/)
+  await program.page.getByRole('heading', { name: '特效包装' }).waitFor()
   await goTo(program, '作品发布')
   await expect.poll(() => button(program, '完成作品').isEnabled()).toBe(true)
 })

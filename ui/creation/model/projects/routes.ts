@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { isInCloud } from '#common/creation/media.ts'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorksItem } from '#common/creation/works.ts'
@@ -45,7 +46,7 @@ export function sourceRouteFor(
   return mode !== 'live' && isOrdered ? '/creation-result' : creationModeRoutes[mode]
 }
 
-type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft'>
+type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft' | 'source'>
 
 /** The screen on which a project was left; undefined when there is no project to open. */
 export function reopenRouteFor(
@@ -62,6 +63,9 @@ export function reopenRouteFor(
     const { lastStep } = partOf('digitalProject')
     const step = digitalStepRoutes.find(route => route === lastStep)
     if (step) return step
+    // Made by the business helper or on another computer: the project has the video, but not its copy.
+    const source = known?.source
+    if (lastStep === undefined && source?.kind === 'video' && isInCloud(source)) return '/effects'
   }
   if (isCommerceMode(mode) && draft.commerceDirector && draft.commerceStep === 2) return '/commerce-director'
   if (mode === 'heartfelt' && partOf('heartfelt').confirmedText) return '/heartfelt-make'
