@@ -71,3 +71,18 @@ journey('a page that breaks leaves the rest of the console alone, and opens agai
   await press(program, '重试')
   await page.getByRole('navigation', { name: '角色列表' }).waitFor()
 })
+
+journey('each page of the console opens at its top', async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await page.setViewportSize({ width: 1000, height: 700 })
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await said(program, '累计运营')
+  await press(program, '数据报表')
+  await page.getByText('3分钟回复率').scrollIntoViewIfNeeded()
+  const top = () => page.locator('.console-page').evaluate(({ scrollTop }) => scrollTop)
+  expect(await top()).toBeGreaterThan(0)
+  await press(program, '首页')
+  await said(program, '累计运营')
+  expect(await top()).toBe(0)
+})

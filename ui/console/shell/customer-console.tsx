@@ -239,11 +239,8 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
         <WorkspaceSwitch userId={userId} current={bootstrap.workspace} onChoose={choose} />
       </aside>
       <UsageLinkContext value={menus.includes('reports') ? openUsage : null}>
-        <div className="sheet console-page">
-          <Suspense
-            fallback={<LoadingFace label={place.page === 'help' ? '正在打开帮助中心…' : undefined} />}
-            key={place.page}
-          >
+        <div key={place.page} className="sheet console-page">
+          <Suspense fallback={<LoadingFace label={place.page === 'help' ? '正在打开帮助中心…' : undefined} />}>
             {contents[place.page]()}
           </Suspense>
         </div>
