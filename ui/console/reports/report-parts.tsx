@@ -8,6 +8,7 @@ import {
   CUSTOMER_METRICS,
   EFFICIENCY_METRICS,
   formatReportValue,
+  isInSeconds,
   periodChange,
   RECEPTION_MODES,
 } from './rules.ts'
@@ -41,6 +42,7 @@ const Cards = ({ metrics, current, previous, loading, partsOf }: CardsProps) => 
         label={label}
         value={loading ? '—' : formatReportValue(key, current?.[key])}
         change={loading ? '—' : periodChange(current?.[key], previous?.[key])}
+        lowerIsBetter={isInSeconds(key)}
         parts={partsOf?.(key)}
       />
     ))}

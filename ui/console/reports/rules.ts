@@ -38,10 +38,12 @@ export function lastDaysRange(days = 7, endOffset = 0, now = new Date()): DateRa
   return { from: day(endOffset + days - 1), to: day(endOffset) }
 }
 
+export const isInSeconds = (key: string): boolean => key === 'first_resp' || key === 'reply'
+
 export function formatReportValue(key: string, value: number | undefined): string {
   const number = value || 0
   if (key.includes('rate')) return `${number}%`
-  return key === 'first_resp' || key === 'reply' ? `${number} 秒` : `${number}`
+  return isInSeconds(key) ? `${number} 秒` : `${number}`
 }
 
 export function periodChange(current: number | undefined, previous: number | undefined): string {

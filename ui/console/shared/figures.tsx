@@ -18,15 +18,24 @@ export type FigureProps = {
   value: ReactNode
   title?: string
   change?: string
+  /** Marks a rise instead of a fall, as for durations. */
+  lowerIsBetter?: boolean
   /** The parts that add up to the value. */
   parts?: readonly (readonly [string, ReactNode])[]
 }
 
-export const Figure = ({ label, value, title, change, parts }: FigureProps) => (
+function isWorse(change: string, lowerIsBetter = false): boolean {
+  const rise = Number.parseFloat(change)
+  return lowerIsBetter ? rise > 0 : rise < 0
+}
+
+export const Figure = ({ label, value, title, change, lowerIsBetter, parts }: FigureProps) => (
   <div className="console-figure" title={title}>
     <span className="quiet">{label}</span>
     <b>{value}</b>
-    {change !== undefined && <small className={classes('quiet', change.startsWith('-') && 'falling')}>{change}</small>}
+    {change !== undefined && (
+      <small className={classes('quiet', isWorse(change, lowerIsBetter) && 'falling')}>{change}</small>
+    )}
     {parts && (
       <dl>
         {parts.map(([name, part]) => (
