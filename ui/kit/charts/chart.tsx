@@ -27,6 +27,7 @@ ChartJs.register(
   PointElement,
   Tooltip,
 )
+ChartJs.defaults.plugins.tooltip.boxPadding = 4
 
 export type Series = {
   label: string
