@@ -805,6 +805,37 @@ test('what the helper asks can be answered in the composer', async () => {
   expect(host.prompts).toEqual([])
 })
 
+test('a question comes into view once when typed words would answer it', async () => {
+  const question = { question: '最想要什么？', choices: [{ label: '更多人进店' }], multiple: false }
+  host
+    .talk('session-read', { title: '开业活动', blank: false })
+    .log(begins(1), asked('u1', '做个活动'), answered('a1', '先看这几点\n\n'.repeat(60)), {
+      type: 'interaction/asked',
+      data: { kind: 'question', id: 'i1', callId: 'c1', ...question },
+    })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '开业活动', exact: true }).click()
+  const isInView = () =>
+    page.getByLabel('帮手的问题').evaluate(element => element.getBoundingClientRect().bottom < innerHeight)
+  await expect.poll(isInView).toBe(true)
+  const readAbove = () =>
+    expect
+      .poll(async () => {
+        await page.locator('.talk-scroll').evaluate(element => element.scrollTo(0, 0))
+        return page.getByRole('button', { name: '回到最新' }).count()
+      })
+      .toBe(1)
+  await readAbove()
+  await composer().fill('再做一张海报')
+  await expect.poll(isInView).toBe(true)
+
+  // He looks something up for his answer.
+  await readAbove()
+  for (const text of ['', '卖储值卡']) await composer().fill(text)
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await page.getByRole('button', { name: '回到最新' }).count()).toBe(1)
+})
+
 test.each(['选好了', '发送'])('what is ticked of a question goes with what is typed below it: %s', async button => {
   const talk = host.talk('session-tick', { title: '团餐', blank: false, waiting: true, running: true })
   const choices = ['汤', '凉菜', '甜品'].map(label => ({ label }))

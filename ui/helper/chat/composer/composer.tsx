@@ -22,7 +22,7 @@ import { PermissionMenu } from './permission.tsx'
 type Props = {
   talk: Talk
   running: boolean
-  onSent(): void
+  showEnd(): void
 }
 
 const placeholders = {
@@ -60,7 +60,7 @@ async function untilUploaded(talk: Talk, draft: Store<Draft>): Promise<boolean> 
 }
 
 /** The field for messages. It stays usable while an answer streams in. */
-export function Composer({ talk, running, onSent }: Props) {
+export function Composer({ talk, running, showEnd }: Props) {
   const page = usePage()
   const { conversations, drafts, remote, trigger } = page
   const { sessionId } = talk
@@ -81,6 +81,14 @@ export function Composer({ talk, running, onSent }: Props) {
   const ready =
     (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && question !== answering
   const isDue = draft.due === fingerprintOf(talk, draft)
+
+  /** The question that came into view because typed text would answer it. Its reader may scroll up again. */
+  const shownQuestion = useRef('')
+  useEffect(() => {
+    if (!question || !draft.text.trim() || question === shownQuestion.current) return
+    shownQuestion.current = question
+    showEnd()
+  })
 
   useEffect(() => {
     // The user writes on after a kept draft: the browser would put the caret before it.
@@ -116,7 +124,7 @@ export function Composer({ talk, running, onSent }: Props) {
       return setAnswering('')
     }
     drafts.clear(sessionId)
-    onSent()
+    showEnd()
     void talk.send(contentOf(uploadedOf(now)), now.id)
   }
 

@@ -105,7 +105,7 @@ export function TalkView({ talk }: { talk: Talk }) {
           </Tool>
         )}
         <Lost />
-        {phase !== 'failed' && <Composer talk={talk} running={running} onSent={() => void scrollToBottom()} />}
+        {phase !== 'failed' && <Composer talk={talk} running={running} showEnd={() => void scrollToBottom()} />}
         <p className="small quiet note">内容由 AI 生成，重要信息请核对</p>
       </footer>
     </main>
