@@ -56,6 +56,17 @@ fineJourney(
     await press('3 张')
     const others = await orderWithOneAhead(program, () => press('生成 3 张海报'))
 
+    // Whoever presses a result finds it below the pointer until the button is up.
+    await posterButton(program, '查看复刻海报1大图').hover()
+    await page.mouse.down()
+    const scrolled = await frame.locator('.outputs').evaluate(async list => {
+      for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
+      return list.scrollTop
+    })
+    expect(scrolled).toBe(0)
+    await page.mouse.up()
+    await press('关闭')
+
     await press('下载海报')
     const single = join(downloads, '第一张.png')
     await dialogs.answer('save', single)
