@@ -567,6 +567,25 @@ test('whatever is pressed in the composer, the keyboard stays with the message',
   }
 })
 
+test('the permission that another device sets is shown here, and an older answer doesn’t take it back', async () => {
+  const talk = host.talk('session-both', { title: '端午礼盒', blank: false })
+  talk.log(begins(1), asked('u1', '你好'), ends(1))
+  await page.goto(host.url)
+  const release = await holdCalls('session/permission')
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await shown('你好').waitFor()
+  const permission = page.getByRole('button', { name: '帮手的权限' })
+  talk.log({ type: 'permission/preset', data: { preset: 'full-access' } })
+  await permission.getByText('全部放行').waitFor()
+  const former = page.waitForResponse('**/api/session/permission')
+  release()
+  await (await former).finished()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(await permission.innerText()).toBe('全部放行')
+  talk.log({ type: 'permission/preset', data: { preset: 'read-only' } })
+  await permission.getByText('只看不改').waitFor()
+})
+
 test('what is typed stays with another folder or assistant, and “新对话” puts it into the list', async () => {
   host.presets.push({ id: 'adviser', name: 'Corvane', order: 1, description: '帮你想清楚' })
   host.workspaces.push({ workspaceId: 'shop', name: '门店资料' })

@@ -238,7 +238,7 @@ export function Composer({ talk, running, showEnd }: Props) {
             event.target.value = ''
           }}
         />
-        <PermissionMenu onClosed={focusComposer} />
+        <PermissionMenu talk={talk} onClosed={focusComposer} />
         <span className="push" />
         {running && (
           <Button variant="outline" size="sm" busy={stopping} onClick={stop}>

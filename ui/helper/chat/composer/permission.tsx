@@ -1,10 +1,12 @@
 import { Check, ShieldCheck } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { PermissionPreset } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
-import { usePage, usePanes, useSessionId } from '../services/use-page.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { usePanes } from '../services/use-page.ts'
+import type { Talk } from '../talk/talk.ts'
 
 export const permissions: Record<PermissionPreset, { label: string; text: string }> = {
   'read-only': { label: '只看不改', text: '只读取文件，改动前都先问你' },
@@ -15,31 +17,14 @@ export const permissions: Record<PermissionPreset, { label: string; text: string
 export const permissionNames = Object.keys(permissions) as PermissionPreset[]
 
 /** Selects what the helper may do in this conversation without asking. */
-export function PermissionMenu({ onClosed }: { onClosed(): void }) {
-  const { remote } = usePage()
-  const sessionId = useSessionId()
-  const [preset, setPreset] = useState<PermissionPreset | null>(null)
+export function PermissionMenu({ talk, onClosed }: { talk: Talk; onClosed(): void }) {
+  const preset = usePicked(talk.store, ({ permission }) => permission)
   const inSettings = usePanes(({ settings }) => settings !== null)
 
   useEffect(() => {
     // There it can be changed for all conversations without messages.
-    if (inSettings) return
-    let current = true
-    void remote.call('session/permission', { sessionId }).then(result => {
-      if (current && result.ok) setPreset(result.value.preset)
-    })
-    return () => {
-      current = false
-    }
-  }, [remote, sessionId, inSettings])
-
-  const choose = async (next: PermissionPreset) => {
-    try {
-      setPreset((await remote.ask('session/permission', { sessionId, preset: next })).preset)
-    } catch (failure) {
-      toastFailure(failure)
-    }
-  }
+    if (!inSettings) talk.permit().catch(() => {})
+  }, [talk, inSettings])
 
   return (
     <Menu>
@@ -51,7 +36,7 @@ export function PermissionMenu({ onClosed }: { onClosed(): void }) {
       </MenuTrigger>
       <MenuContent side="top" align="start" onCloseAutoFocus={onClosed}>
         {permissionNames.map(name => (
-          <MenuItem key={name} onSelect={() => choose(name)}>
+          <MenuItem key={name} onSelect={() => talk.permit(name).catch(toastFailure)}>
             <span className="option-words">
               <b>{permissions[name].label}</b>
               <small className="quiet">{permissions[name].text}</small>

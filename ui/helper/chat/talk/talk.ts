@@ -1,5 +1,5 @@
 import { draftIdOf, draftRequestId, isOtherVersionKnown, mayBeDraft, otherVersionSent } from '#common/agent/draft.ts'
-import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
+import type { ContentPart, InteractionAnswer, LogEvent, PermissionPreset } from '#common/agent/events.ts'
 import type { SocketItem } from '#common/agent/wire.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { messageOf } from '#common/failure.ts'
@@ -22,6 +22,8 @@ type TalkState = {
   running: boolean
   hasOlder: boolean
   loadingOlder: boolean
+  /** Null until the host has named it. */
+  permission: PermissionPreset | null
 }
 
 type Parts = {
@@ -48,6 +50,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     running: false,
     hasOlder: false,
     loadingOlder: false,
+    permission: null,
   })
   let events: readonly LogEvent[] = []
   let attempt: Attempt | null = null
@@ -79,6 +82,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       attempt = null
     }
     if (event.type === 'turn/end') attempt = null
+    if (event.type === 'permission/preset') store.set({ permission: event.data.preset })
     // A typed answer may have been given on another device, or have lost its confirmation.
     if (event.type === 'interaction/answered' && !answeredHere.has(event.data.id)) {
       const { answer } = event.data
@@ -271,5 +275,13 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       }
     },
     cancel: () => remote.ask('session/cancel', { sessionId }),
+
+    /** Reads what the helper may do without asking, or sets it. */
+    async permit(preset?: PermissionPreset) {
+      const before = store.read().permission
+      const answer = await remote.ask('session/permission', { sessionId, preset })
+      // What the log has said meanwhile is newer.
+      if (store.read().permission === before) store.set({ permission: answer.preset })
+    },
   }
 }
