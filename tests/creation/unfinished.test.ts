@@ -27,7 +27,7 @@ hurriedJourney('an unfinished project is a press away: at once by a notice, late
   const projectRequests = () => cloud.requests.filter(({ path }) => path.startsWith('/v1/creation/projects')).length
   let before = projectRequests()
   await list().click()
-  await program.page.getByRole('menuitem').click()
+  await program.page.getByRole('menuitem', { name: COPY }).click()
   await expect.poll(() => program.page.getByRole('textbox', { name: '文案内容' }).inputValue()).toBe(COPY)
   expect(projectRequests()).toBe(before + 1)
 

@@ -6,9 +6,8 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import { nameOf } from '../model/projects/name.ts'
 import { digitalStepRoutes } from '../model/projects/routes.ts'
-import { lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'
+import { labelOf, lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'
 import { useShellBusy } from '../orders/creation-busy.ts'
 import { useCreationWorkspace, useWorkspaceStore, useWorkspaceValue } from '../workspace/creation-workspace.tsx'
 import { useWorkflow } from '../workspace/workflow.tsx'
@@ -90,9 +89,10 @@ export function UnfinishedProjects() {
       <MenuContent align="end" className="unfinished-projects">
         {unfinished.map(project => {
           const changed = lastChangeOf(project)
+          const label = labelOf(project)
           return (
             <MenuItem key={project.id} onSelect={() => void reopenProject(project)}>
-              <span title={nameOf(project)}>{nameOf(project)}</span>
+              <span title={label}>{label}</span>
               {changed && <time className="small quiet push">{timeFormat().format(changed)}</time>}
             </MenuItem>
           )

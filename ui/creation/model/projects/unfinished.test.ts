@@ -3,7 +3,7 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import { modelWith, referenceVideo } from '../form/fixture.ts'
 import { basePrompt, initialCreationForm } from '../form/prompts.ts'
 import { artifact, idOf, projectOf } from '../workflow/fixture.ts'
-import { isUnfinished, unfinishedProjects } from './unfinished.ts'
+import { isUnfinished, labelOf, unfinishedProjects } from './unfinished.ts'
 
 const project = (mode: CreationMode, draft: object, roles: readonly string[] = []) => {
   const output = { source_revision: 1, asset: { id: idOf('b'), kind: 'video', name: '', created_at: 1 } }
@@ -63,4 +63,14 @@ test('the list holds its mode only, the latest change first', () => {
     projectOf({ id, mode, draft: { changedAt, workflow: { copy: id }, heartfelt: { text: id } } })
   const projects = [changed('old'), changed('monday', 1), changed('other', 3, 'heartfelt'), changed('friday', 2)]
   expect(unfinishedProjects(projects, 'digital').map(({ id }) => id)).toEqual(['friday', 'monday', 'old'])
+})
+
+test.each<[string, CreationMode, draft: object]>([
+  ['今天的面包', 'digital', { workflow: { copy: '\n今天的面包' } }],
+  ['慢慢来', 'heartfelt', { heartfelt: { text: '慢慢来' } }],
+  ['热茶', 'creative', form('creative', { intent: '热茶' })],
+  ['原名', 'digital', { workflow: { copyCreation: { idea: '面团' } } }],
+  ['新名', 'live', { newName: '新名', intelligentRemix: { script: '今天的面包' }, form: { intent: '热茶' } }],
+])('the list calls a project %s in %s', (label, mode, draft) => {
+  expect(labelOf({ ...project(mode, draft), name: '原名' })).toBe(label)
 })

@@ -3,6 +3,9 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { hasPendingVideoIntent } from '../form/intents.ts'
 import { initialCreationForm, withoutLead } from '../form/prompts.ts'
+import { openingOf } from '../workflow/copy-history.ts'
+import { titleSourceText } from './binding.ts'
+import { nameOf } from './name.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const isWritten = (value: unknown) => typeof value === 'string' && value.trim() !== ''
@@ -73,6 +76,15 @@ export function isUnfinished(project: CreationProject): boolean {
 /** The time of the last change in milliseconds; undefined for drafts of older versions. */
 export const lastChangeOf = ({ draft: { changedAt } }: Pick<CreationProject, 'draft'>): number | undefined =>
   typeof changedAt === 'number' ? changedAt : undefined
+
+/** What tells a project from others of its mode: the beginning of its text, or its name if it has none. */
+export function labelOf(project: CreationProject): string {
+  const { mode, draft } = project
+  // Projects of filmed footage are named by the user.
+  if (mode === 'live') return nameOf(project)
+  const text = mode === 'digital' ? recordOf(draft.workflow).copy : titleSourceText(project)
+  return (typeof text === 'string' && openingOf(text.trim())) || nameOf(project)
+}
 
 /** The unfinished projects of a mode, most recently changed first. */
 export const unfinishedProjects = (projects: readonly CreationProject[], mode: CreationMode): CreationProject[] =>
