@@ -6,7 +6,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import { covers } from '#platform/cloud/catalog/covers.ts'
 import { hurriedJourney, journey, patient } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { button, goTo, makeTalkingVideo, openTab, press, said } from './moves.ts'
+import { addBrandImage, button, goTo, makeTalkingVideo, openTab, press, said } from './moves.ts'
 
 const field = ({ page }: RunningProgram, name: string) => page.getByLabel(name, { exact: true })
 const coverOrders = ({ cloud }: RunningProgram) =>
@@ -159,6 +159,8 @@ hurriedJourney(
 journey('a brand image is renamed, replaced and deleted', async ({ program }) => {
   await program.signIn()
   const { page, cloud } = program
+  await page.setViewportSize({ width: 1000, height: 700 })
+  for (let bread = 1; bread <= 13; bread++) await addBrandImage(program, `面包${bread}`, 'product', 'shop.jpg')
   await uploadLogo(program)
   await press(program, '打开小满标志详情')
   await field(program, '资产名称').fill('门头')
@@ -185,6 +187,21 @@ journey('a brand image is renamed, replaced and deleted', async ({ program }) =>
   await said(program, '稍后再删')
   await press(program, '删除')
   await said(program, '暂无门店图图片。')
+
+  // The list stays where it was scrolled.
+  await press(program, '全部')
+  const list = page.getByRole('group', { name: '图片资料' })
+  const place = () => list.evaluate(grid => grid.scrollTop)
+  await list.evaluate(grid => grid.scrollTo(0, 40))
+  const inSight = list.getByRole('button').nth(6)
+  await inSight.click()
+  await press(program, '返回图片资料')
+  expect(await place()).toBe(40)
+  await inSight.click()
+  await press(program, '删除资产')
+  await press(program, '删除')
+  await list.waitFor()
+  expect(await place()).toBe(40)
 })
 
 journey(

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { addSample, goTo, press, said } from '../support/moves.ts'
+import { addSample, button, goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 /** Picks the photo of a person for a store visit. */
@@ -71,3 +71,22 @@ hurriedJourney(
     await said(program, '✓ 本人已授权')
   },
 )
+
+hurriedJourney('the list of the platform’s people stays where it was scrolled', async ({ program }) => {
+  const { page } = program
+  await page.setViewportSize({ width: 1000, height: 700 })
+  await goTo(program, '探店引流')
+  await press(program, '添加数字人形象')
+  await press(program, /^平台形象库/)
+  const place = () => page.locator('.platform-portraits .dialog-body').evaluate(list => list.scrollTop)
+  await press(program, '加载更多人物')
+  await button(program, /^查看江澈/).waitFor()
+  const before = await place()
+  expect(before).toBeGreaterThan(0)
+
+  // A real click would scroll to him first.
+  await button(program, /^查看周屿/).dispatchEvent('click')
+  await press(program, '返回人物列表')
+  await button(program, /^查看周屿/).waitFor()
+  expect(await place()).toBe(before)
+})

@@ -1,5 +1,5 @@
 import { ArrowLeft, Check, RefreshCw, Trash2, Upload } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type BrandImageCategory, isBrandImageCategory } from '#common/bridge/records.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { BrandImageThumbnail } from '#ui/creation/media/pictures/brand-image-thumbnail.tsx'
@@ -60,12 +60,14 @@ function Library({ category }: ManagerProps) {
   useEffect(library.open, [])
   const { opened } = useStore(library.store)
   const [filter, setFilter] = useState<Filter>(isBrandImageCategory(category) ? category : 'all')
+  /** The scroll position of the list, restored when the user comes back from a picture. */
+  const scrolled = useRef(0)
   return (
     <>
       {opened ? (
         <ImageDetails library={library} opened={opened} />
       ) : (
-        <ImageList library={library} filter={filter} onFilter={setFilter} />
+        <ImageList library={library} filter={filter} scrolled={scrolled} onFilter={setFilter} />
       )}
       <UploadDialog library={library} />
     </>
@@ -77,9 +79,18 @@ const filters: { value: Filter; label: string }[] = [
   ...BRAND_IMAGE_CATEGORIES.map(({ id, label }) => ({ value: id, label })),
 ]
 
-type ListProps = { library: BrandLibrary; filter: Filter; onFilter(filter: Filter): void }
+type ListProps = {
+  library: BrandLibrary
+  filter: Filter
+  scrolled: { current: number }
+  onFilter(filter: Filter): void
+}
 
-function ImageList({ library, filter, onFilter }: ListProps) {
+function ImageList({ library, filter, scrolled, onFilter }: ListProps) {
+  const grid = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (grid.current) grid.current.scrollTop = scrolled.current
+  }, [scrolled])
   const { items, busy, error } = useStore(library.store)
   const shown = items?.filter(({ category }) => filter === 'all' || categoryOf(category).id === filter)
   return (
@@ -114,7 +125,7 @@ function ImageList({ library, filter, onFilter }: ListProps) {
         />
       )}
       {shown && shown.length > 0 && (
-        <MediaGrid label="图片资料" least={148}>
+        <MediaGrid ref={grid} label="图片资料" least={148}>
           {shown.map(item => (
             <MediaCard
               key={item.id}
@@ -122,7 +133,10 @@ function ImageList({ library, filter, onFilter }: ListProps) {
               ratio="1"
               title={item.name}
               picture={<BrandImageThumbnail assetId={item.asset_id} name={item.name} />}
-              onClick={() => library.show(item)}
+              onClick={() => {
+                scrolled.current = grid.current?.scrollTop ?? 0
+                library.show(item)
+              }}
             />
           ))}
         </MediaGrid>

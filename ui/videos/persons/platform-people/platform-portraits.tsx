@@ -170,7 +170,8 @@ function People({ library, state, selectedId, scrolled, onLook }: PeopleProps) {
   const { people, total, hasMore, loading, error } = state
   const goOn = (grid: HTMLElement | null) => {
     const list = grid?.closest('.dialog-body')
-    if (list) list.scrollTop = scrolled.current
+    if (!list || scrolled.current === 0) return
+    list.scrollTop = scrolled.current
     scrolled.current = 0
   }
   if (people.length === 0) {
