@@ -179,6 +179,27 @@ test('a task that the phone still sends while the computer sends the same draft 
   await expect.poll(() => host.prompts.length).toBe(2)
 })
 
+test('what is typed on the phone in an empty conversation is written on at the computer', async () => {
+  host.talk('session-shared')
+  const read = page.waitForResponse('**/api/session/draft')
+  await page.goto(host.url)
+  await (await read).finished()
+  const phone = await browser.newPage()
+  await phone.goto(host.url)
+  const isThere = async (text: string, turnToComputer: () => Promise<unknown>) => {
+    await phone.getByLabel('消息').fill(text)
+    await expect.poll(() => draftOf('session-shared')).toBe(text)
+    await turnToComputer()
+    await expect.poll(() => composer().inputValue()).toBe(text)
+  }
+  await isThere('做一条视频', () => page.evaluate(() => dispatchEvent(new Event('focus'))))
+  // Its window never lost the focus.
+  await isThere('做一条视频，十秒', () => composer().click())
+  await phone.close()
+  await page.keyboard.type('，要红色')
+  await expect.poll(() => draftOf('session-shared')).toBe('做一条视频，十秒，要红色')
+})
+
 test('a task that a phone has sent without a connection is there again after its page was discarded', async () => {
   const talk = host.talk('session-lift')
   host.talk('session-desk', { title: '进货清单', blank: false }).log(begins(1), asked('u1', '列个清单'), ends(1))

@@ -4,7 +4,7 @@ import type { ContentPart } from '#common/agent/events.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { createUnsent } from '../talk/unsent.ts'
 import { createRemote } from '../wire/remote.ts'
-import { createDrafts } from './drafts.ts'
+import { createDrafts, type Drafts } from './drafts.ts'
 
 beforeEach(() => {
   vi.stubGlobal('addEventListener', () => {})
@@ -102,6 +102,31 @@ test('a draft that arrives late doesn’t take the place of a later one', async 
   arrive()
   await soon()
   expect(host.text()).toBe('端午礼盒')
+})
+
+const typedThere = { id: 'one', text: '端午礼盒' }
+const empty = ({ change }: Drafts) => change('session-1', { text: '' })
+const sendThere = ({ sentElsewhere }: Drafts) =>
+  sentElsewhere('session-1', said('端午礼盒'), draftRequestId('one', said('端午礼盒')))
+test.each<[string, string, { before?: typeof empty; meanwhile?: typeof empty }, object]>([
+  ['is empty', '', {}, typedThere],
+  ['holds its beginning', '端午', {}, typedThere],
+  ['holds something else', '中秋', {}, { text: '中秋' }],
+  ['was just emptied', '端午', { before: empty }, { text: '' }],
+  ['is emptied meanwhile', '端午', { meanwhile: empty }, { text: '' }],
+  ['is empty, while it is sent there', '', { meanwhile: sendThere }, { text: '' }],
+])('what another device has typed since is read again by a page whose composer %s', async (_, here, then, expected) => {
+  const { host, drafts } = draftsWith({ draft: here, reachable: true })
+  const draft = drafts.of('session-1')
+  await soon()
+  const uploading = { key: 'photo', name: '柜台.jpg' }
+  draft.set({ attachments: [uploading] })
+  then.before?.(drafts)
+  host.draft = draftOne('端午礼盒')
+  const reading = drafts.readAgain('session-1')
+  then.meanwhile?.(drafts)
+  await reading
+  expect(draft.read()).toMatchObject({ ...expected, attachments: [uploading] })
 })
 
 test('a message stays with the host as a draft until it has arrived', async () => {

@@ -98,6 +98,10 @@ const longestPauseMs = 30_000
 export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
+  /** The conversations whose draft is on its way to the host, once for each request. */
+  const saving: string[] = []
+  /** The latest `readAgain` of each conversation. Once something changes here, its answer is outdated. */
+  const rereading = new Map<string, symbol>()
   /** The answers to questions that are on their way, by conversation. */
   const answering = new Map<string, Draft>()
   /** The draft that the host has of each conversation, as far as the page knows. */
@@ -140,7 +144,9 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const isUnderWay = unsent.of(sessionId).length > 0 || answering.has(sessionId)
     if (contentOf(uploadedOf(store.read())).length === 0 && isUnderWay) return saveLater(sessionId, retryAfterMs)
     const draft = writeDraft(uploadedOf(store.read()))
+    saving.push(sessionId)
     const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
+    saving.splice(saving.indexOf(sessionId), 1)
     const isLost = !result.ok && result.error.code === unreachable
     lost = isLost ? lost + 1 : 0
     if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
@@ -199,6 +205,27 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     if (!isEmpty(typed)) saveLater(sessionId, saveAfterMs)
   }
 
+  /**
+   * Reads the draft again, as another device may have changed it. Its version replaces only text that it goes on from:
+   * two people may write in the same conversation.
+   */
+  async function readAgain(sessionId: string) {
+    const store = drafts.get(sessionId)
+    if (store?.read().phase !== 'ready' || unsaved.has(sessionId) || saving.includes(sessionId)) return
+    const request = Symbol()
+    rereading.set(sessionId, request)
+    const isWanted = () => rereading.get(sessionId) === request
+    const result = await remote.callWithRetry('session/draft', { sessionId }, { isWanted })
+    await composed
+    if (!result.ok || !isWanted() || result.value.draft === held.get(sessionId)) return
+    const other = readDraft(result.value.draft)
+    const here = uploadedOf(store.read())
+    if (contentOf(here).length > 0 && !isBeginningOf(here, contentOf(other))) return
+    held.set(sessionId, result.value.draft)
+    store.set(joined(other, { ...store.read(), ...leftOf(store.read()) }))
+    keep(sessionId)
+  }
+
   function of(sessionId: string): Store<Draft> {
     const known = drafts.get(sessionId)
     if (known) return known
@@ -209,6 +236,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   }
 
   function change(sessionId: string, part: Partial<Draft>) {
+    rereading.delete(sessionId)
     const store = of(sessionId)
     store.set(part)
     if (isEmpty(store.read())) store.set({ id: randomId() })
@@ -239,6 +267,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   return {
     of,
     change,
+    readAgain,
     clear,
     /** Removing the composer's field during a composition fires no compositionend event. */
     fieldRemoved: () => endComposition(),
@@ -263,6 +292,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
      * sent it. Answers to questions have no request id, and are known by their text alone.
      */
     sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId = '') {
+      // An answer that is under way may still hold what was sent.
+      rereading.delete(sessionId)
       const draft = drafts.get(sessionId)?.read()
       if (!draft) return
       const isSent =

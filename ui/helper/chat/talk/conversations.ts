@@ -105,6 +105,11 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     onItems: take,
   })
 
+  const rereadDraft = () => void drafts.readAgain(store.read().activeId ?? '')
+  addEventListener('focus', rereadDraft)
+  // A window keeps the focus while its user types on the phone beside it, and a phone's page may be shown without it.
+  addEventListener('pointerdown', ({ target }) => target instanceof HTMLTextAreaElement && rereadDraft())
+
   async function loadedTalk(sessionId: string, anew = false): Promise<Talk> {
     const known = talks.get(sessionId)
     const isBlank = () => store.read().rows[sessionId]?.blank === true
@@ -129,6 +134,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
 
   function open(sessionId: string) {
     choices++
+    void drafts.readAgain(sessionId)
     const { activeId } = store.read()
     if (activeId === sessionId) return
     if (activeId) socket.unwatch(activeId)
