@@ -34,7 +34,7 @@ export const Figure = ({ label, value, title, change, lowerIsBetter, parts }: Fi
     <span className="quiet">{label}</span>
     <b>{value}</b>
     {change !== undefined && (
-      <small className={classes('quiet', isWorse(change, lowerIsBetter) && 'falling')}>{change}</small>
+      <small className={classes('quiet', isWorse(change, lowerIsBetter) && 'worse')}>{change}</small>
     )}
     {parts && (
       <dl>
