@@ -100,7 +100,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
       column.cell(row)
     )
   return (
-    <div ref={scroller} className="record-table scrolls" data-growing={growing && ''} onScroll={growing && askForMore}>
+    <div ref={scroller} className="record-table" data-growing={growing && ''} onScroll={growing && askForMore}>
       <Table
         aria-label={label}
         style={{ ['--columns' as string]: columns.length }}
