@@ -108,6 +108,7 @@ const typedThere = { id: 'one', text: '端午礼盒' }
 const empty = ({ change }: Drafts) => change('session-1', { text: '' })
 const sendThere = ({ sentElsewhere }: Drafts) =>
   sentElsewhere('session-1', said('端午礼盒'), draftRequestId('one', said('端午礼盒')))
+const answerThere = ({ sentElsewhere }: Drafts) => sentElsewhere('session-1', said('端午礼盒'))
 test.each<[string, string, { before?: typeof empty; meanwhile?: typeof empty }, object]>([
   ['is empty', '', {}, typedThere],
   ['holds its beginning', '端午', {}, typedThere],
@@ -115,6 +116,7 @@ test.each<[string, string, { before?: typeof empty; meanwhile?: typeof empty }, 
   ['was just emptied', '端午', { before: empty }, { text: '' }],
   ['is emptied meanwhile', '端午', { meanwhile: empty }, { text: '' }],
   ['is empty, while it is sent there', '', { meanwhile: sendThere }, { text: '' }],
+  ['is empty, when it has just answered a question there', '', { before: answerThere }, { text: '' }],
 ])('what another device has typed since is read again by a page whose composer %s', async (_, here, then, expected) => {
   const { host, drafts } = draftsWith({ draft: here, reachable: true })
   const draft = drafts.of('session-1')

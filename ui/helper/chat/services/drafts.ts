@@ -102,6 +102,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   const saving: string[] = []
   /** The latest `readAgain` of each conversation. Once something changes here, its answer is outdated. */
   const rereading = new Map<string, symbol>()
+  /** Recognises the draft that another device has sent last: the host may still hold it for some seconds. */
+  const sentThere = new Map<string, (draft: DraftContent) => boolean>()
   /** The answers to questions that are on their way, by conversation. */
   const answering = new Map<string, Draft>()
   /** The draft that the host has of each conversation, as far as the page knows. */
@@ -219,6 +221,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     await composed
     if (!result.ok || !isWanted() || result.value.draft === held.get(sessionId)) return
     const other = readDraft(result.value.draft)
+    if (sentThere.get(sessionId)?.(other)) return
     const here = uploadedOf(store.read())
     if (contentOf(here).length > 0 && !isBeginningOf(here, contentOf(other))) return
     held.set(sessionId, result.value.draft)
@@ -292,13 +295,11 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
      * sent it. Answers to questions have no request id, and are known by their text alone.
      */
     sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId = '') {
-      // An answer that is under way may still hold what was sent.
-      rereading.delete(sessionId)
+      const isSent = (each: DraftContent) =>
+        isDraftOf(writeDraft(each), content, requestId) || isSentAs(each, requestId, content)
+      sentThere.set(sessionId, isSent)
       const draft = drafts.get(sessionId)?.read()
-      if (!draft) return
-      const isSent =
-        isDraftOf(writeDraft(uploadedOf(draft)), content, requestId) || isSentAs(uploadedOf(draft), requestId, content)
-      if (isSent) change(sessionId, leftOf(draft))
+      if (draft && isSent(uploadedOf(draft))) change(sessionId, leftOf(draft))
     },
     /**
      * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:
