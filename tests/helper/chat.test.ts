@@ -193,7 +193,7 @@ test('what is typed on the phone in an empty conversation is written on at the c
     await expect.poll(() => composer().inputValue()).toBe(text)
   }
   await isThere('做一条视频', () => page.evaluate(() => dispatchEvent(new Event('focus'))))
-  // Its window never lost the focus.
+  // A press into the field reads the draft again without a `focus` event of the window.
   await isThere('做一条视频，十秒', () => composer().click())
   await phone.close()
   await page.keyboard.type('，要红色')
@@ -869,7 +869,7 @@ test('a question comes into view once when typed words would answer it', async (
   await composer().fill('再做一张海报')
   await expect.poll(isInView).toBe(true)
 
-  // He looks something up for his answer.
+  // Typing on doesn't scroll down a second time.
   await readAbove()
   for (const text of ['', '卖储值卡']) await composer().fill(text)
   await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))

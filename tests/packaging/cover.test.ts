@@ -188,7 +188,7 @@ journey('a brand image is renamed, replaced and deleted', async ({ program }) =>
   await press(program, '删除')
   await said(program, '暂无门店图图片。')
 
-  // The list stays where it was scrolled.
+  // The list keeps its scroll position after a picture was opened or deleted.
   await press(program, '全部')
   const list = page.getByRole('group', { name: '图片资料' })
   const place = () => list.evaluate(grid => grid.scrollTop)

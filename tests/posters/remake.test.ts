@@ -56,7 +56,7 @@ fineJourney(
     await press('3 张')
     const others = await orderWithOneAhead(program, () => press('生成 3 张海报'))
 
-    // Whoever presses a result finds it below the pointer until the button is up.
+    // The list of results neither scrolls nor snaps while the mouse button is down.
     await posterButton(program, '查看复刻海报1大图').hover()
     await page.mouse.down()
     const scrolled = await frame.locator('.outputs').evaluate(async list => {

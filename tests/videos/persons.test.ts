@@ -84,7 +84,7 @@ hurriedJourney('the list of the platform’s people stays where it was scrolled'
   const before = await place()
   expect(before).toBeGreaterThan(0)
 
-  // A real click would scroll to him first.
+  // `click()` would scroll the list first.
   await button(program, /^查看周屿/).dispatchEvent('click')
   await press(program, '返回人物列表')
   await button(program, /^查看周屿/).waitFor()

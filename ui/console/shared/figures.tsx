@@ -18,7 +18,7 @@ export type FigureProps = {
   value: ReactNode
   title?: string
   change?: string
-  /** Marks a rise instead of a fall, as for durations. */
+  /** Shows a rise in red instead of a fall, as for response times. */
   lowerIsBetter?: boolean
   /** The parts that add up to the value. */
   parts?: readonly (readonly [string, ReactNode])[]

@@ -82,7 +82,7 @@ export function Composer({ talk, running, showEnd }: Props) {
     (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && question !== answering
   const isDue = draft.due === fingerprintOf(talk, draft)
 
-  /** The question that came into view because typed text would answer it. Its reader may scroll up again. */
+  /** The open question that was last scrolled into view for typed text: once each, as the user may scroll up again. */
   const shownQuestion = useRef('')
   useEffect(() => {
     if (!question || !draft.text.trim() || question === shownQuestion.current) return

@@ -164,7 +164,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
         (row.projections.values.agentPreset === MENTOR_PRESET) === (agentPreset === MENTOR_PRESET),
     )
     const { activeId } = store.read()
-    // Only the open one hears which permission another device has chosen there.
+    // Other logs are loaded anew: only the open conversation receives events, such as a permission set on the phone.
     const loaded = await Promise.all(blank.map(({ sessionId }) => loadedTalk(sessionId, sessionId !== activeId)))
     // The host learns a moment later what is sent and typed.
     const empty = loaded.find(talk => isEmptyTalk(talk) && !talk.hasOwnPermission() && drafts.isEmpty(talk.sessionId))

@@ -280,7 +280,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     async permit(preset?: PermissionPreset) {
       const before = store.read().permission
       const answer = await remote.ask('session/permission', { sessionId, preset })
-      // What the log has said meanwhile is newer.
+      // A `permission/preset` event received during the request is newer than its answer.
       if (store.read().permission === before) store.set({ permission: answer.preset })
     },
   }

@@ -24,7 +24,6 @@ import { useStore } from '#ui/kit/store.ts'
 import type { ChosenPreset } from '../rules.ts'
 import { createPlatformLibrary, type PlatformLibrary, type PlatformLibraryState } from './platform-library.ts'
 import './platform.css'
-import './platform.css'
 
 type PlatformPortraitPickerProps = {
   /** The id of a look; empty for none. */
