@@ -122,9 +122,16 @@ test('the media of a project are kept once each, and what fails is counted', asy
   await expect(archiveWorkflowMedia(state, user)).rejects.toThrow('请更新桌面客户端后保存工程媒体')
 })
 
+const filmed = { source: { id: idOf('e4'), kind: 'video', name: '口播', created_at: 1 } }
+
 test.each<[route: string | undefined, project: Partial<CreationProject>]>([
   ['/cover', { draft: { digitalProject: { lastStep: '/cover' } } }],
   ['/copy', { draft: { digitalProject: { lastStep: '/admin' } } }],
+  ['/effects', filmed],
+  ['/effects', { ...filmed, draft: { digitalProject: { lastStep: '/copy' }, workflow: { copy: ' \n' } } }],
+  ['/publish', { ...filmed, draft: { digitalProject: { lastStep: '/publish' } } }],
+  ['/avatar', { ...filmed, draft: { digitalProject: { lastStep: '/avatar' }, workflow: { copy: '面包' } } }],
+  ['/copy', { source: { ...filmed.source, available: false } }],
   ['/commerce-director', { mode: 'store_visit', draft: { commerceDirector: {}, commerceStep: 2 } }],
   ['/store-visit', { mode: 'store_visit', draft: { commerceStep: 2 } }],
   ['/heartfelt-make', { mode: 'heartfelt', draft: { heartfelt: { confirmedText: '好' } } }],

@@ -62,10 +62,12 @@ export function reopenRouteFor(
   if (mode === 'digital') {
     const { lastStep } = partOf('digitalProject')
     const step = digitalStepRoutes.find(route => route === lastStep)
-    if (step) return step
-    // Made by the business helper or on another computer: the project has the video, but not its copy.
+    const isPackaging = step !== undefined && !copyAndVoiceRoutes.includes(step)
     const source = known?.source
-    if (lastStep === undefined && source?.kind === 'video' && isInCloud(source)) return '/effects'
+    const isFilmed = source?.kind === 'video' && isInCloud(source)
+    // Made by the business helper or on another computer: the project has the video, but not its copy.
+    if (isFilmed && !isPackaging && !String(partOf('workflow').copy ?? '').trim()) return '/effects'
+    if (step) return step
   }
   if (isCommerceMode(mode) && draft.commerceDirector && draft.commerceStep === 2) return '/commerce-director'
   if (mode === 'heartfelt' && partOf('heartfelt').confirmedText) return '/heartfelt-make'
