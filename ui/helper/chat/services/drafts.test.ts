@@ -247,15 +247,18 @@ test('what a phone’s page has left isn’t offered if it was sent longer ago t
 })
 
 test.each(['继续', '继续，写三条'])(
-  'another device’s message (%s) clears the composer that holds its draft, not one with the same words',
+  'another device’s message (%s) clears the composer that holds its draft, not one with the same words, and what was typed there since takes its place',
   async sent => {
-    const { drafts } = draftsWith({ draft: draftOne('继续'), reachable: true })
+    const { host, drafts } = draftsWith({ draft: draftOne('继续'), reachable: true })
     const draft = drafts.of('session-1')
     await soon()
     const arrives = (id: string) => drafts.sentElsewhere('session-1', said(sent), draftRequestId(id, said(sent)))
     arrives('another')
     expect(draft.read().text).toBe('继续')
+    host.draft = writeDraft({ text: '另外一件', skill: '', parts: [], id: 'two' })
     arrives('one')
     expect(draft.read().text).toBe('')
+    await soon()
+    expect([draft.read().text, host.text()]).toEqual(['另外一件', '另外一件'])
   },
 )

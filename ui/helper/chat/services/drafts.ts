@@ -158,6 +158,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     // Another device has sent it since, maybe too far back in the log for the page to see.
     if (isRefused && draft === writeDraft(uploadedOf(store.read()))) return change(sessionId, leftOf(store.read()))
     keep(sessionId)
+    // Another device has sent this draft meanwhile, and the host may have its next one.
+    if (sentThere.get(sessionId)?.(readDraft(draft))) return void readAgain(sessionId)
     // On a slow connection this draft may have arrived after a later one.
     if (draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
   }
@@ -292,14 +294,20 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     },
     /**
      * Clears the composer if it holds this message, or its beginning: another device has offered the same draft, and has
-     * sent it. Answers to questions have no request id, and are known by their text alone.
+     * sent it. That isn't saved, as the host may have the next draft from there by now, which is read instead. Answers to
+     * questions have no request id, and are known by their text alone.
      */
     sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId = '') {
       const isSent = (each: DraftContent) =>
         isDraftOf(writeDraft(each), content, requestId) || isSentAs(each, requestId, content)
       sentThere.set(sessionId, isSent)
-      const draft = drafts.get(sessionId)?.read()
-      if (draft && isSent(uploadedOf(draft))) change(sessionId, leftOf(draft))
+      const store = drafts.get(sessionId)
+      if (!store || !isSent(uploadedOf(store.read()))) return
+      clearTimeout(unsaved.get(sessionId))
+      unsaved.delete(sessionId)
+      store.set(leftOf(store.read()))
+      keep(sessionId)
+      void readAgain(sessionId)
     },
     /**
      * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:
