@@ -145,7 +145,7 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
 
   // A search that was begun during a slow answer goes on.
   const slow = cloud.order({ do: 'delay', ...replies })
-  await page.keyboard.type('/地址')
+  await page.keyboard.type('、地址')
   await reply('门店地址').waitFor()
   await page.keyboard.press('ArrowDown')
   await enter(1)

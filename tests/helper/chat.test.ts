@@ -576,7 +576,7 @@ const writesOn = () => expect.poll(() => composer().evaluate(field => field === 
 
 test('whatever is pressed in the composer, the keyboard stays with the message', async () => {
   await page.goto(host.url)
-  await composer().fill('/')
+  await composer().fill('、')
   await page.getByRole('option').first().click()
   await composer().fill('端午礼盒')
   const buffer = Buffer.from('可颂 8 元')

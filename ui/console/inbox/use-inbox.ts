@@ -13,8 +13,8 @@ import { accountMemory, createPendingMemory } from '../shared/requests/use-pendi
 /** A text that is being sent, as it was typed. */
 export type OutgoingText = { typed: string }
 
-/** A text in the composer that looks for a quick reply. */
-export const isReplySearch = (text: string): boolean => text.startsWith('/')
+/** A text in the composer that looks for a quick reply. With Chinese punctuation the key for "/" writes "、". */
+export const isReplySearch = (text: string): boolean => /^[/、]/.test(text)
 
 /** The rest of `text` after `sent` was removed from its beginning; null if it doesn't begin with it. */
 const without = (text: string, sent: string): string | null =>

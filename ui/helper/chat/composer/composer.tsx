@@ -74,7 +74,8 @@ export function Composer({ talk, running, showEnd }: Props) {
   /** The question whose answer is on its way. */
   const [answering, setAnswering] = useState('')
 
-  const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
+  // With Chinese punctuation the key for "/" writes "、".
+  const typed = /^[/、](\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
   const uploading = isUploading(draft)
   const question = questionOf(talk)
