@@ -28,7 +28,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { RemixAssetThumbnail, useRemixAssetUrl } from './asset-thumbnail.tsx'
-import { withAsset } from './flows/imports.ts'
+import { VIDEOS, withAsset } from './flows/imports.ts'
 import {
   isExpired,
   isSilent,
@@ -281,7 +281,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
               className="only-spoken"
               tabIndex={-1}
               aria-label="选择要提取文案的视频"
-              accept="video/*"
+              accept={VIDEOS}
               onChange={event => {
                 const [file] = event.target.files ?? []
                 event.target.value = ''

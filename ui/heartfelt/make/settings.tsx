@@ -99,7 +99,7 @@ export function SourcePart({ make }: { make: Make }) {
         className="only-spoken"
         tabIndex={-1}
         aria-label="选择原始视频"
-        accept="video/mp4,video/quicktime,video/webm"
+        accept="video/mp4,video/quicktime,video/webm,.mov"
         onChange={take}
       />
     </fieldset>

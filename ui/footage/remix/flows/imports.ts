@@ -8,6 +8,9 @@ import { noTranscript, type RemixStore } from './remix-state.ts'
 /** Where a picked file goes: the sound of the remix, the place of a material, or the end of the materials. */
 export type ImportPlace = 'sound' | 'add' | { replaces: string }
 
+/** Videos in the `accept` of a file input: on Linux the browser doesn't count .mov among `video/*`. */
+export const VIDEOS = 'video/*,.mov'
+
 const isOf = ({ type, name }: File, family: string, endings: RegExp) => type.startsWith(family) || endings.test(name)
 
 function importKindOf(file: File): UploadKind {

@@ -11,12 +11,10 @@ import {
   Tool,
 } from '#ui/kit/parts/index.ts'
 import { RemixAssetThumbnail } from '../asset-thumbnail.tsx'
-import type { ImportPlace } from '../flows/imports.ts'
+import { type ImportPlace, VIDEOS } from '../flows/imports.ts'
 import { isExpired, type RemixAsset } from '../model/draft.ts'
 import { lengthText, showsPeople } from '../model/words.ts'
 import type { SettingsProps } from './remix-settings.tsx'
-
-const ACCEPT = 'image/*,video/*'
 
 /** The videos and pictures that are shown over the sound. */
 export function Materials({ remix, state, locked, open }: SettingsProps) {
@@ -33,7 +31,7 @@ export function Materials({ remix, state, locked, open }: SettingsProps) {
     if (files.length > 0) setReplaced(undefined)
     void remix.importFiles(files, place)
   }
-  const chooser = { className: 'only-spoken', tabIndex: -1, accept: ACCEPT, disabled: locked }
+  const chooser = { className: 'only-spoken', tabIndex: -1, accept: `image/*,${VIDEOS}`, disabled: locked }
 
   return (
     <section className="remix-part" aria-labelledby="remix-materials">

@@ -4,6 +4,7 @@ import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { LabelledSwitch, NoVoices, useVoiceSample } from '#ui/creation/pieces/index.ts'
 import { Button, Field, Input, NativeSelect, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { RemixAssetThumbnail } from '../asset-thumbnail.tsx'
+import { VIDEOS } from '../flows/imports.ts'
 import { LONGEST_SCRIPT, type RemixAsset } from '../model/draft.ts'
 import { lengthText } from '../model/words.ts'
 import type { SettingsProps } from './remix-settings.tsx'
@@ -29,7 +30,7 @@ export function SoundSource({ remix, state, locked, open }: SettingsProps) {
         className="only-spoken"
         tabIndex={-1}
         aria-label={isOral ? '选择口播视频' : '选择声音文件'}
-        accept={isOral ? 'video/*' : 'audio/*,video/*'}
+        accept={isOral ? VIDEOS : `audio/*,${VIDEOS}`}
         disabled={locked}
         onChange={event => {
           void remix.importFiles([...(event.target.files ?? [])], 'sound')
