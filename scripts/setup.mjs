@@ -134,6 +134,9 @@ function setUpLinux(use) {
 
 /** Sets up a machine for one of the uses in `PACKAGES`. The system's packages come first, as they may need the user. */
 export function setUp(use) {
+  const { node } = process.versions
+  const [major, minor] = node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19)) giveUp(`本程序需要 Node 20.19 或更新的版本，当前是 ${node}。`)
   const { DISPLAY, WAYLAND_DISPLAY, MORVIA_HEADLESS } = process.env
   const isHeadless = !(DISPLAY || WAYLAND_DISPLAY) || MORVIA_HEADLESS === '1'
   if (process.platform === 'linux') setUpLinux(use === 'start' && isHeadless ? 'tools' : use)
