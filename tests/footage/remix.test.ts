@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { generateFilm } from '../packaging/moves.ts'
@@ -17,11 +18,15 @@ hurriedJourney(
     await openRemix(program)
     await program.page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
     await said(program, 'talk.mp4')
+    const photo = join(program.home, 'IMG_0001.HEIC')
+    writeFileSync(photo, 'not for browsers')
     await addMaterials(program, [
+      photo,
       await filmed(program, '柜台.mp4', 'red', 6),
       await filmed(program, '面包.mp4', 'blue', 6),
     ])
     await said(program, '面包.mp4')
+    await said(program, 'IMG_0001.HEIC：图片格式或大小不支持')
 
     const held = cloud.order({ do: 'hold-jobs', kind: 'remix_3', stage: 'cutting' })
     const uploading = cloud.order({ do: 'delay', method: 'POST', path: '/v1/assets' })

@@ -54,7 +54,8 @@ export function openDeferredMediaDatabase(databases: IDBFactory = indexedDB): De
 const PATIENCE = 10_000
 const POSTER_WIDTH = 360
 
-const pictures = ['png', 'jpg', 'jpeg', 'webp', 'gif']
+/** Endings of pictures, also of those that the browser can't decode: they are refused, not taken for videos. */
+const pictures = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'heic', 'heif']
 const sounds = ['wav', 'mp3', 'm4a', 'flac']
 
 const extensionOf = ({ name }: File) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
