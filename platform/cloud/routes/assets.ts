@@ -1,13 +1,16 @@
 import { createReadStream } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
 import { isBrandImageCategory } from '#common/bridge/records.ts'
 import { isFilledText } from '#common/checks.ts'
 import type { BrandAsset as BrandImage, LibraryAsset, PairAnswer } from '#common/creation/media.ts'
+import { pictureType } from '#common/pictures.ts'
 import type { Asset, OpenFile } from '../core/assets.ts'
 import type { Core } from '../core/core.ts'
 import { type Call, Reply, type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
 import { frameOf } from '../studio/cutter.ts'
+import { uprightJpeg } from '../studio/painter.ts'
 
 type BrandAsset = Omit<BrandImage, 'asset'> & { asset: Asset }
 type BrandRow = { id: string; owner: string; item: BrandAsset }
@@ -100,6 +103,13 @@ const part = ({ form }: Call, name: string) => {
   return file.path
 }
 
+/** Replaces a JPEG that holds EXIF by one without, as ffmpeg ignores how EXIF turns it. A broken one stays as it is. */
+async function putUpright(file: string) {
+  const bytes = await readFile(file)
+  if (pictureType(bytes) === 'jpg' && bytes.includes('Exif\0\0'))
+    await writeFile(file, await uprightJpeg(bytes).catch(() => bytes))
+}
+
 /** Uploads, the user's library, and downloads by signed links. */
 export const assetRoutes: Routes = core => {
   const { assets, ledger } = core
@@ -117,7 +127,9 @@ export const assetRoutes: Routes = core => {
         if (!accepts || name.trim() === '') throw refusal(422, '素材参数无效')
         const toLibrary = kind === 'brand_image' ? brandUpload(core, user.id, form.fields) : null
         const details = { owner: user.id, kind, name, listed: toLibrary === null }
-        const asset = await assets.store(part(call, 'file'), details, accepts)
+        const file = part(call, 'file')
+        if (accepts === pictures) await putUpright(file)
+        const asset = await assets.store(file, details, accepts)
         return toLibrary?.(asset) ?? asset
       },
     }),

@@ -9,6 +9,7 @@ import { newId, sha256 } from '../core/secrets.ts'
 import { cloudForEachTest, formOf, sampleBytes } from '../fixture.ts'
 import { ffmpeg } from './cutter.ts'
 import { gradeFilter } from './grades.ts'
+import { newSheet } from './painter.ts'
 import { segmentsOf } from './speech.ts'
 
 // Each test makes several films, which takes its time on a busy machine.
@@ -112,6 +113,30 @@ test('materials are seen in their segments only, and only while the timeline hol
   token = local.signIn()
   expect(await post('/v1/jobs', order({ asset_id: clip, segments: [0] }))).toMatchObject({ status: 409 })
   expect(local.cloud.counts.chargesByKind).toEqual({ effects: 2 })
+})
+
+test('a photo that was taken upright is stored upright, and every other picture as it came', async () => {
+  const pen = await newSheet(80, 40)
+  pen.fillStyle = 'red'
+  pen.fillRect(0, 0, 40, 40)
+  const jpeg = await pen.canvas.encode('jpeg')
+  const turned = [...Buffer.from('Exif\0\0II*\0'), 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6, 0, 0, 0, 0, 0, 0, 0]
+  const exif = [0xff, 0xe1, 0, turned.length + 2, ...turned]
+  const photo = Buffer.concat([jpeg.subarray(0, 2), Buffer.from(exif), jpeg.subarray(2)])
+  const broken = photo.subarray(0, -200)
+  async function stored(file: Uint8Array) {
+    const { asset, path } = await get(`/v1/assets/${await upload('pip_image', file)}/media`)
+    return { asset, bytes: await bytesAt(path) }
+  }
+
+  const { asset, bytes } = await stored(photo)
+  expect(asset).toMatchObject({ width: 40, height: 80, size: bytes.length })
+  const path = join(folder, 'photo.jpg')
+  writeFileSync(path, bytes)
+  // The upper pixel is red, the lower one black.
+  const [red, , , black] = await ffmpeg(['-i', path, '-vf', 'scale=1:2:flags=area,format=rgb24', '-f', 'rawvideo', '-'])
+  expect([Number(red) > 200, Number(black) < 50]).toEqual([true, true])
+  for (const file of [jpeg, broken]) expect((await stored(file)).bytes).toEqual(file)
 })
 
 test('music is as loud as asked, and other music replaces it on the same pictures', async () => {

@@ -31,6 +31,14 @@ export async function pathMaker() {
 export const pngOf = ({ canvas }: Pen) => canvas.encode('png')
 export const webpOf = ({ canvas }: Pen, quality = 80) => canvas.encode('webp', quality)
 
+/** A photo as a JPEG that is upright without EXIF: the library turns pictures as their EXIF says when it loads them. */
+export async function uprightJpeg(photo: Uint8Array) {
+  const picture = await loadPicture(photo)
+  const pen = await newSheet(picture.width, picture.height)
+  pen.drawImage(picture, 0, 0)
+  return pen.canvas.encode('jpeg', 95)
+}
+
 export type Crop = { focus?: { x: number; y: number }; zoom?: number }
 
 /** Fills a box with a cropped picture, centred on `focus` as far as the picture's edges allow. */
