@@ -190,6 +190,12 @@ test('what is pasted or dropped brings its words, not its looks', async () => {
   await give('')
   await transfer('paste', { 'text/html': `<table>\r\n<!--StartFragment-->${cells}\r\n<!--EndFragment-->\r\n</table>` })
   await holds('<p>吐司 12元</p><p>蛋糕 188元</p>')
+  // A word processor marks nothing.
+  const whole =
+    '<html>\n<head>\n\t<meta charset="utf-8">\n\t<title></title>\n</head>\n<body lang="zh-CN">\n<p>吐司</p>\n</body>\n</html>\n'
+  await give('')
+  await transfer('paste', { 'text/html': whole })
+  await holds('<p>吐司</p>')
   await give('甲乙')
   await select('甲', true)
   await transfer('drop', { 'text/plain': '<b>丙</b>', 'text/html': '<b>丙</b>' })

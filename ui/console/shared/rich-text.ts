@@ -127,6 +127,8 @@ export function richTree(html: string): Element {
 
 const START = '<!--StartFragment-->'
 const END = '<!--EndFragment-->'
+/** What stands around the `<body>`: programs that mark no fragment copy a whole page. */
+const aroundBody = /^.*?<body\b[^<>]*>|<\/body>.*$/gis
 /** All attributes except these are removed first: the data URL of a picture alone may be longer than any message. */
 const needless = /\s(?!data-asset-id=|alt=|width=|height=|start=|value=)[\w:-]+=(?:"[^"]*"|'[^']*')/gi
 const around = ['br', 'hr', 'ul', 'ol', 'dl', 'table', 'colgroup', 'col', 'thead', 'tbody', 'tfoot']
@@ -144,7 +146,10 @@ const withTable = (html: string) =>
  */
 export function pastedHtml(clipboard: string): string {
   const [start, end] = [clipboard.indexOf(START), clipboard.lastIndexOf(END)]
-  const html = start >= 0 && end > start ? withTable(clipboard.slice(start + START.length, end)) : clipboard
+  const html =
+    start >= 0 && end > start
+      ? withTable(clipboard.slice(start + START.length, end))
+      : clipboard.replace(aroundBody, '')
   const isExact = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i.test(html) || /<pre\b/i.test(html)
   const plain = html.replace(/<[^<>]+>/g, tag => tag.replace(needless, ''))
   if (isExact) return plain
