@@ -47,6 +47,9 @@ function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
 
 const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.replace(/<[^>]*>/g, '').trim()
 
+/** Word processors copy pictures as HTML that only names their files, which no page may read. */
+const namesFiles = /<img\b[^<>]*\ssrc=["']?file:/i
+
 /** Inserts HTML or pictures; returns false for plain text, which is left to the browser. */
 function take(data: DataTransfer, run: Run, isDrop: boolean): boolean {
   const html = data.getData('text/html')
@@ -58,8 +61,11 @@ function take(data: DataTransfer, run: Run, isDrop: boolean): boolean {
   try {
     const markup = pastedMarkup(html, data.types.includes(articleType))
     // Many programs copy a picture together with HTML that only links to a local file.
-    if (html && !(hasPictures && isEmpty(markup))) run('insertHTML', markup)
-    else if (hasPictures)
+    if (html && !(hasPictures && isEmpty(markup))) {
+      // Told first: a failure of the insertion replaces it.
+      if (namesFiles.test(html)) tellFailure(new Error('图片未能读取，请用“插入图片”添加'))
+      run('insertHTML', markup)
+    } else if (hasPictures)
       Promise.all(pictures.map(readPicture))
         .then(all => run('insertHTML', all.map(src => blockHtml({ tag: 'img', src, alt: '' })).join('')))
         .catch(tellFailure)

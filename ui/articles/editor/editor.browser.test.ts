@@ -482,6 +482,7 @@ test('what is pasted from a web page is clean text, lists and tables', async () 
       '<table><tbody><tr><td>甲</td><td>乙</td></tr></tbody></table>' +
       '<pre>x<br>  y</pre><p>游离 旧链接 <a href="https://a.test/b">链接</a></p>',
   )
+  await page.getByText('图片未能读取，请用“插入图片”添加').waitFor()
 })
 
 test('a paste that follows a new selection at once goes there', async () => {
