@@ -8,7 +8,12 @@ import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { useConversations, usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 
-const copy = (text: string) => copyText(text).then(() => void toast.success('已复制'), toastFailure)
+/** Copies an answer without the signs of bold text and headings, which other programs would show. Code stays as it is. */
+const copy = (text: string) =>
+  copyText(text.replace(/(```[\s\S]*?```)|^#{1,6} +|\*\*(.+?)\*\*/gm, '$1$2')).then(
+    () => void toast.success('已复制'),
+    toastFailure,
+  )
 
 /** The line below an answer: the progress while it runs, then its actions. Its height doesn't change. */
 export const End = memo(({ item: { reason, text, doing }, isLast }: { item: ItemOf<'end'>; isLast: boolean }) => {
