@@ -1,5 +1,5 @@
 import { ArrowUp, CircleAlert, FileText, Paperclip, Square, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { contentOf } from '#common/agent/draft.ts'
 import type { InteractionAnswer } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -163,6 +163,14 @@ export function Composer({ talk, running, showEnd }: Props) {
       drafts.change(sessionId, { skill: '' })
   }
 
+  /** A press beside the text leaves the focus in it. What stands there, such as a file's name, can still be selected. */
+  const pressFrame = (event: MouseEvent<HTMLDivElement>) => {
+    const { target, currentTarget } = event
+    if (![currentTarget, ...currentTarget.children].includes(target as Element)) return
+    event.preventDefault()
+    field.current?.focus()
+  }
+
   /** Takes something out of the message by a button, which goes with it. */
   const remove = (part: Partial<Draft>) => {
     drafts.change(sessionId, part)
@@ -174,7 +182,8 @@ export function Composer({ talk, running, showEnd }: Props) {
   }
 
   return (
-    <div className="composer" data-session={sessionId}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: leads to the field in it
+    <div className="composer" data-session={sessionId} onMouseDown={pressFrame}>
       {offers.found.length > 0 && (
         <CandidateList found={offers.found} at={offers.at} onPoint={offers.setAt} onChoose={choose} />
       )}
