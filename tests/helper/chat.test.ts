@@ -588,6 +588,9 @@ test('whatever is pressed in the composer, the keyboard stays with the message',
     if (name === '帮手的权限') await page.getByRole('menuitem', { name: '只看不改' }).click()
     await writesOn()
   }
+  // As the second press of a double click does.
+  await page.getByRole('button', { name: '发送', disabled: true }).click({ force: true })
+  await writesOn()
 })
 
 test('the permission that another device sets is shown here, and an older answer doesn’t take it back', async () => {
