@@ -47,6 +47,9 @@ function sayUnsaved(sentence: string | null) {
   else toast.error(sentence, { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
 }
 
+/** The screens that show what was made from the project's video. */
+const routesOfResults = ['/creation-result', '/effects', '/cover', '/publish']
+
 /** Provides the signed-in user's projects. Another active project remounts everything below. */
 export function CreationWorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useSession()
@@ -91,6 +94,10 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   useLayoutEffect(() => workspace.openWaiting(path), [workspace, path])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of project that was blocked is tried again when one of these changes.
   useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy, following, reloads])
+  // Films and covers may have been made by the business helper or on another device since the project was read.
+  useEffect(() => {
+    if (routesOfResults.includes(path)) workspace.operations.refresh().catch(() => {})
+  }, [workspace, path])
 
   const value = useMemo(() => ({ ...state, ...workspace.operations }), [state, workspace])
   return (

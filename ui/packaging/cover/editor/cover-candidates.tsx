@@ -1,5 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { hasEnded } from '#common/creation/jobs.ts'
 import { isInCloud, type MediaAsset } from '#common/creation/media.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
@@ -64,10 +64,7 @@ function useCoverJobs(jobs: readonly { id: string; asset?: MediaAsset }[]): Cove
 
 function useCandidates(): Candidate[] {
   const { state } = useWorkflow()
-  const { store, operations } = useWorkspaceStore()
-  const outputs = usePicked(store, ({ active }) => active?.outputs) ?? []
-  // Covers may have been made on another device since the project was read.
-  useEffect(() => void operations.refresh().catch(() => {}), [operations])
+  const outputs = usePicked(useWorkspaceStore().store, ({ active }) => active?.outputs) ?? []
   const { cover } = state.artifacts
   const [seen, setSeen] = useState<readonly WorkflowArtifact[]>([])
   if (cover && !seen.some(({ id }) => id === cover.id)) setSeen([cover, ...seen])
