@@ -67,6 +67,32 @@ hurriedJourney('a talking video goes on after a power cut, each step made once',
   await expect.poll(() => button(program, '完成作品').isEnabled()).toBe(true)
 })
 
+hurriedJourney('a project that is opened while its person is made has the film later', patient, async ({ program }) => {
+  const { cloud, dialogs, page } = program
+  await addSample(program, 'avatar', 'talk.mp4')
+  const making = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
+  const helper = await openHelper(program)
+  await helper.say('用 talk.mp4 做一条口播视频')
+  await dialogs.answer('open', [join(samples, 'voice.wav')])
+  await helper.press(/^上传一段录音/)
+  await expect.poll(() => cloud.counts.jobsByKind, patient).toMatchObject({ avatar: 1 })
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press(program, /^重新编辑/)
+  await page.waitForURL(/copy/)
+  await goTo(program, '数字人')
+  await said(program, '暂无数字人视频')
+
+  await page.getByRole('link', { name: '生意帮手' }).click()
+  making.end()
+  await helper.shown(/^口播视频做好了/)
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await goTo(program, '数字人视频')
+  await goTo(program, '数字人')
+  await button(program, '不用包装与封面').waitFor()
+  await press(program, '满意，前往剪辑')
+  await page.getByRole('heading', { name: '特效成片' }).waitFor()
+})
+
 hurriedJourney('a poster is paid once, and another account sees nothing of it', patient, async ({ program }) => {
   const { cloud, dialogs } = program
   let helper = await openHelper(program)

@@ -120,6 +120,7 @@ function useVideoDownload() {
 function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
   const { state, hydrated, update, setArtifact } = useWorkflow()
   const { user } = useSession()
+  const { refresh } = useCreationWorkspace()
   const { advancedAvatar, avatarMode, avatarId } = state
 
   useEffect(() => {
@@ -130,14 +131,17 @@ function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets
   useEffect(() => {
     if (!borrows) return
     let waits = true
-    callCloud('GET', '/v1/projects?limit=20&offset=0&status=available')
+    // The last video may be this project's own, made elsewhere since it was read. Borrowed, it would hide its film.
+    refresh()
+      .catch(() => {})
+      .then(() => callCloud('GET', '/v1/projects?limit=20&offset=0&status=available'))
       .then(latestAvatarVideo)
       .then(video => video && waits && setArtifact('avatar', video))
       .catch(() => {}) // The borrowed video is only a placeholder.
     return () => {
       waits = false
     }
-  }, [borrows, setArtifact])
+  }, [borrows, refresh, setArtifact])
 
   // After a failed reload the list may still hold deleted photos.
   const isListed = hydrated && !loading && !error
