@@ -144,7 +144,8 @@ export const worksRoutes: Routes = core => {
 
   function projectItems(owner: string): WorksItem[] {
     const newest = new Map<unknown, Job>()
-    for (const job of jobs.list(owner))
+    // One that still runs counts as the newest: the business helper orders film and cover together.
+    for (const job of jobs.list(owner).sort((a, b) => Number(!a.end) - Number(!b.end)))
       if (filmJobs.includes(job.kind) && job.end?.status !== 'cancelled' && !isCoverPreview(job.request))
         newest.set(job.request.project_id, job)
     return projects
