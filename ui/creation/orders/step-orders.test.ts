@@ -86,7 +86,13 @@ function setUp(more: Partial<WorkflowState> = {}) {
       snapshot: () => ({ generation: 1, user: { id: 'ann', phone_masked: '' }, reason: 'login' }),
       storage: { steps: () => storages.steps, titles: () => storages.titles, previews: () => storages.previews },
       workflow: () => workflow,
-      workspace: () => ({ loading: false, active, flush, patchDraft: patch => Object.assign(draft, patch) }),
+      workspace: () => ({
+        loading: false,
+        active,
+        flush,
+        refresh: async () => active,
+        patchDraft: patch => Object.assign(draft, patch),
+      }),
       speech: () => ({ ownerId: 'ann', phase: 'unavailable' }),
       create(body, key) {
         sent.push(body)

@@ -43,7 +43,7 @@ import { createVoicePreviewController } from './voice-preview.ts'
 type StepNeeds = {
   workflow(): Workflow
   workspace(): Pick<WorkspaceState, 'loading' | 'active'> &
-    Pick<WorkspaceOperations, 'patchDraft'> & { flush(): Promise<unknown> }
+    Pick<WorkspaceOperations, 'patchDraft'> & { flush(): Promise<unknown>; refresh(): Promise<unknown> }
   speech(): SpeechCapabilityState
   call: CloudCall
   job(id: string): Promise<GenerationJob>
@@ -127,14 +127,19 @@ function createStepOrdering(
   }
 
   /**
-   * Whether the workflow already has the video or cover. After an update or on another machine it is still searching the
-   * project for it; an order before that would pay for it twice.
+   * Whether the workflow already has the video or cover. The business helper may have made it since the project was read,
+   * and after an update or on another machine it is still searched for: an order before that would pay for it twice.
    */
   async function hasResultAlready(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<boolean> {
     const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
     if (!role || state.artifacts[role]) return false
     const late = () => new Error('The search takes too long to be waited for')
-    await within(SEARCH_MS, needs.workflow().searched(role), late).catch(() => {})
+    const { refresh } = needs.workspace()
+    async function search(role: 'video' | 'cover') {
+      await refresh().catch(() => {})
+      await needs.workflow().searched(role)
+    }
+    await within(SEARCH_MS, search(role), late).catch(() => {})
     return now().artifacts[role] !== undefined
   }
 
