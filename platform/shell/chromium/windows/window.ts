@@ -92,7 +92,9 @@ export async function openWindow(
     if (resized) emit('resized')
     if (state !== before.state) emit('state')
     const inside = within(now)
-    if (state === 'normal' && (inside.width !== now.width || inside.height !== now.height)) await place(inside)
+    // A window that leaves another state is normal a moment before it has its old size.
+    const isSettled = state === 'normal' && before.state === 'normal'
+    if (isSettled && (inside.width !== now.width || inside.height !== now.height)) await place(inside)
     return moved || resized || state !== before.state
   }
 
