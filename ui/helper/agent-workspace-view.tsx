@@ -142,6 +142,12 @@ function keepShown(options: {
     last = key
   }
 
+  /** Sends the area again, even if unchanged: the main process may have cut it to the window's former size. */
+  function resized() {
+    last = ''
+    sync()
+  }
+
   setFailure('')
   setReady(false)
   const unsubscribe = bridge.onBusinessHelperFailure?.(text => alive && fail(text))
@@ -149,14 +155,14 @@ function keepShown(options: {
   sizes.observe(element)
   const tree = new MutationObserver(sync)
   tree.observe(document.documentElement, { childList: true, subtree: true })
-  addEventListener('resize', sync)
+  addEventListener('resize', resized)
   sync()
   return () => {
     alive = false
     unsubscribe?.()
     sizes.disconnect()
     tree.disconnect()
-    removeEventListener('resize', sync)
+    removeEventListener('resize', resized)
     hide()
   }
 }
