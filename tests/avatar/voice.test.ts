@@ -6,7 +6,6 @@ import { type RunningProgram, samples } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
 const marks = (program: RunningProgram) => editor(program).getByRole('listitem').allInnerTexts()
-/** The text in the field; a pause appears as its label. */
 const script = (program: RunningProgram) => editor(program).getByRole('textbox').innerText()
 const choose = ({ page }: RunningProgram, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 
@@ -60,7 +59,7 @@ journey('a marked script is heard, dubbed and still there after a restart', asyn
   await select(program, 17)
   await press(program, '停顿')
   await choose(program, '正常停顿 · 0.6 秒')
-  const written = '😀今天的热面包刚才刚出炉。很好吃，停顿 0.6 秒欢迎来店里尝尝。'
+  const written = '😀今天的热面包刚才刚出炉。很好吃，欢迎来店里尝尝。'
   const marked = ['面包 · 重音', '好 · 读音 · hǎo', '停顿 0.6 秒']
   await typeQuickly(program, '0123456789')
   expect(await script(program)).toContain('0123456789欢迎')
@@ -101,12 +100,11 @@ journey('a marked script is heard, dubbed and still there after a restart', asyn
     { type: 'reading', start: 14, end: 15, reading: 'hǎo', reading_mode: 'pinyin' },
     { type: 'pause', start: 17, end: 17, pause_ms: 600 },
   ]
-  const text = written.replace('停顿 0.6 秒', '')
   expect(await Promise.all(jobs)).toMatchObject([
     {
       snapshot: { reference_id: voice, voice_design: { purpose: 'preview', preview_range: { start: 13, end: 25 } } },
     },
-    { snapshot: { reference_id: voice, text, voice_design: { purpose: 'final', annotations } } },
+    { snapshot: { reference_id: voice, text: written, voice_design: { purpose: 'final', annotations } } },
   ])
 
   await program.restart()

@@ -30,10 +30,13 @@ function element(name: string, text: string, attributes: Record<string, string>)
 function wantedOf(piece: Piece): Wanted {
   if (piece.kind === 'point') {
     const label = annotationLabel(piece.mark)
-    return element('button', label, {
-      type: 'button',
-      contenteditable: 'false',
+    // Neither a `<button>`, behind whose text the browser loses an input method's caret, nor an `<input>` of the type
+    // `button`, which Ctrl+→ and Ctrl+← never pass.
+    return element('input', '', {
+      type: 'checkbox',
+      role: 'button',
       tabindex: '-1',
+      'data-label': label,
       'data-mark': piece.mark.id,
       'aria-label': `修改${label}`,
     })
@@ -98,7 +101,7 @@ export function readShown(parent: Node, shown = { text: '', length: 0, points: n
     if (node instanceof Text && !node.data) continue
     if (before && (isBlock(before) || isBlock(node))) add('\n')
     if (node instanceof Text) add(node.data)
-    else if (node instanceof HTMLButtonElement) shown.points.set(node.dataset.mark ?? '', shown.length)
+    else if (node instanceof HTMLInputElement) shown.points.set(node.dataset.mark ?? '', shown.length)
     else if (node.nodeName !== 'BR') readShown(node, shown)
     // A `<br>` at the end of a line only keeps the line open.
     else if (node.nextSibling && !isBlock(node.nextSibling)) add('\n')
@@ -128,7 +131,7 @@ function placeOf(field: HTMLElement, units: number, past: number): Place {
   let left = units
   let passed = 0
   for (const [index, node] of [...field.childNodes].entries()) {
-    if (node instanceof HTMLButtonElement) {
+    if (node instanceof HTMLInputElement) {
       if (left === 0 && passed >= past) return [field, index]
       passed++
       continue

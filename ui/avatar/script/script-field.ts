@@ -95,9 +95,10 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
 
   /** Copy, cut and paste handle plain text only. */
   function copy(event: ClipboardEvent): boolean {
-    const { start, end } = caretNow() ?? { start: 0, end: 0 }
-    if (start === end) return false
-    event.clipboardData?.setData('text/plain', codePoints(script().text).slice(start, end).join(''))
+    const caret = caretNow()
+    // A pause can be selected alone. It gives no text, but would give its HTML.
+    if (!caret || getSelection()?.isCollapsed) return false
+    event.clipboardData?.setData('text/plain', codePoints(script().text).slice(caret.start, caret.end).join(''))
     event.preventDefault()
     return true
   }
@@ -114,7 +115,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
   const markAt = ({ target }: Event) => {
     const element = target instanceof Element ? target.closest<HTMLElement>('[data-mark]') : null
     const mark = script().annotations.find(({ id }) => id === element?.dataset.mark)
-    return element && mark && { element, mark, isPoint: element instanceof HTMLButtonElement }
+    return element && mark && { element, mark, isPoint: element instanceof HTMLInputElement }
   }
   let before: Caret | undefined
   on('mousedown', event => {

@@ -52,10 +52,11 @@ async function select(steps: number, count = 0) {
   for (let i = 0; i < count; i++) await key('Shift+ArrowRight')
 }
 
-/** Types the letters of an unfinished input-method composition. */
+/** Replaces the letters of an unfinished input-method composition; the caret stands behind them, or at `caret`. */
+const setLetters = (text: string, caret = text.length) =>
+  keyboard.send('Input.imeSetComposition', { text, selectionStart: caret, selectionEnd: caret })
 async function spell(letters: string) {
-  for (let i = 1; i <= letters.length; i++)
-    await keyboard.send('Input.imeSetComposition', { text: letters.slice(0, i), selectionStart: i, selectionEnd: i })
+  for (let i = 1; i <= letters.length; i++) await setLetters(letters.slice(0, i))
 }
 async function compose(letters: string, written: string) {
   await spell(letters)
@@ -144,6 +145,9 @@ test.each([
 ])('an input method writes %s', async (_, steps, expected) => {
   await give('😀今天聊厨房', mark('emphasis', 1, '今天'), mark('pause', 3), mark('breath', 3))
   await select(steps)
+  // Some input methods keep the caret before their letters. These are deleted again.
+  await setLetters('n', 0)
+  await setLetters('')
   await compose('ni', '你')
   await compose('hao', '好')
   await type('！')
@@ -156,7 +160,7 @@ test('a copy that the page gives while the user spells waits for the input metho
   await spell('ni')
   await give('新的文案')
   expect(await field().innerText()).toBe('旧稿ni')
-  await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  await setLetters('')
   expect([await text(), await field().innerText()]).toEqual(['新的文案', '新的文案'])
 })
 
@@ -188,6 +192,11 @@ test('of a web page only the text comes in, as one step; only text leaves', asyn
   await key('Control+z')
   expect(await script()).toEqual(['今天聊厨房', 'pause 1', 'emphasis 厨房'])
 
+  // A pause alone is no text.
+  await select(1, 1)
+  await key('Control+x')
+  await key('Control+v')
+  expect(await script()).toEqual(['今天聊厨房', 'emphasis 厨房'])
   await key('Control+a')
   await key('Control+x')
   expect(await script()).toEqual([''])
