@@ -110,17 +110,38 @@ const lackingFor = use =>
     .filter(([, { has, needed = [], wanted = [] }]) => [...needed, ...wanted].includes(use) && !has())
     .map(([name]) => name)
 
+/** Runs an installer as root. Its failure is ignored: the caller reports what is still missing. */
+const install = line =>
+  spawnSync(line, {
+    cwd: root,
+    shell: true,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  })
+
 function installAsRoot(names) {
   console.log(`正在安装 ${names.join('、')}…`)
-  const options = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  // Failures are ignored: the caller reports what is still missing.
-  spawnSync('apt-get', ['update', '-qq'], options)
-  const flags = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=300']
-  spawnSync('apt-get', ['install', ...flags, ...names], options)
+  install('apt-get update -qq')
+  install(`apt-get install -y -qq --no-install-recommends -o DPkg::Lock::Timeout=300 ${names.join(' ')}`)
+}
+
+const isUbuntu = () =>
+  existsSync('/etc/os-release') && /^ID=["']?ubuntu["']?$/m.test(readFileSync('/etc/os-release', 'utf8'))
+
+/** For Ubuntu, which has Chromium only as a snap: that can't open the program's profile. */
+function installChrome() {
+  const line = 'npx playwright-core install chrome'
+  installPackages()
+  if (process.getuid() === 0) {
+    console.log('正在安装 Chrome…')
+    install(line)
+  }
+  if (!findBrowser()) giveUp(`${BROWSER_WANTED}可以这样安装：\n${line}`)
 }
 
 /** Installs missing Debian packages as root; otherwise prints the command that installs them. */
 function setUpLinux(use) {
+  if (use !== 'checks' && !findBrowser() && isUbuntu()) installChrome()
   let lacking = lackingFor(use)
   if (lacking.length > 0 && process.getuid() === 0 && hasCommand('apt-get')) {
     installAsRoot(lacking)

@@ -7,8 +7,9 @@ const PLACES = {
   linux: [
     '/usr/lib/chromium/chromium',
     '/usr/lib/chromium-browser/chromium-browser',
+    '/usr/lib64/chromium-browser/chromium-browser',
+    // Not /usr/bin/chromium-browser: on Ubuntu it starts a snap, which can't open the program's profile.
     '/usr/bin/chromium',
-    '/usr/bin/chromium-browser',
     '/opt/google/chrome/chrome',
     '/usr/bin/google-chrome-stable',
     '/usr/bin/google-chrome',

@@ -168,7 +168,7 @@ function removeInstanceSocket(profile: string, pid: number | undefined) {
     // A browser that only passed its window on had no socket.
     if (!readlinkSync(join(profile, 'SingletonLock')).endsWith(`-${pid}`)) return
     const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
-    if (/chromium/i.test(folder)) rmSync(folder, { recursive: true, force: true })
+    if (/chrom(ium|e)/i.test(folder)) rmSync(folder, { recursive: true, force: true })
   } catch {
     // The browser has removed it itself.
   }
