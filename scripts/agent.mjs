@@ -48,9 +48,9 @@ export async function load(source) {
 /** Lets modules use the page's own copies of React and of its controls. */
 const fromThePage = primitives => ({
   name: 'from-the-page',
-  resolveId(source, importer) {
-    // Imported as text, as in the page's own build.
-    if (source.endsWith('.css?inline')) return join(dirname(importer), source.slice(0, -'?inline'.length))
+  // Before Vite's own resolver, with which each module would bundle another React.
+  enforce: 'pre',
+  resolveId(source) {
     if (/^react(-dom|\/jsx-runtime)?$/.test(source)) return { id: source, external: true }
     if (/\/primitives\.ts$/.test(source)) return { id: primitives, external: true }
   },
@@ -62,26 +62,35 @@ const onwarn = (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || w
 /** The oldest browser that the chat page runs in. */
 const transform = { target: 'es2020' }
 
+/** Options for the chat page and its modules. Vite builds both, since it adapts styles to old browsers as well. */
+const shared = { configFile: false, logLevel: 'warn', publicDir: false }
+const warnings = { checks: { pluginTimings: false }, onwarn }
+
 /** Builds a module of the chat page, with its styles as text. The page's loader registers it under `id`. */
 async function pageModule(builtIn, id, source, target, sourcemap = false) {
-  const [{ code, map }] = await bundle(
-    source,
-    {
-      format: 'cjs',
-      exports: 'named',
-      minify: true,
+  const { output } = await build({
+    ...shared,
+    root,
+    plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
+    build: {
+      write: false,
       sourcemap,
-      postBanner: `__ModuleLoader__.load({ id: ${JSON.stringify(id)}, factory(require) {\nconst module = { exports: {} }, exports = module.exports;`,
-      postFooter: 'return module.exports\n} });',
+      target: transform.target,
+      rolldownOptions: {
+        ...warnings,
+        input: source,
+        preserveEntrySignatures: 'strict',
+        output: {
+          format: 'cjs',
+          exports: 'named',
+          codeSplitting: false,
+          postBanner: `__ModuleLoader__.load({ id: ${JSON.stringify(id)}, factory(require) {\nconst module = { exports: {} }, exports = module.exports;`,
+          postFooter: 'return module.exports\n} });',
+        },
+      },
     },
-    {
-      platform: 'browser',
-      plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
-      moduleTypes: { '.css': 'text', '.svg': 'text' },
-      transform,
-      onwarn,
-    },
-  )
+  })
+  const [{ code, map }] = output
   write(target, code)
   if (map) write(`${target}.map`, map.toString())
 }
@@ -102,9 +111,7 @@ async function chatPage(builtIn) {
       pageModule(builtIn, name, join(source, file), join(outDir, `page-${name}.js`), 'hidden'),
     ),
     build({
-      configFile: false,
-      logLevel: 'warn',
-      publicDir: false,
+      ...shared,
       root: source,
       base: './',
       build: {
@@ -116,10 +123,9 @@ async function chatPage(builtIn) {
         reportCompressedSize: false,
         chunkSizeWarningLimit: 2000,
         rolldownOptions: {
+          ...warnings,
           input: join(source, 'index.html'),
           output: { format: 'iife', entryFileNames: 'page.js' },
-          checks: { pluginTimings: false },
-          onwarn,
         },
       },
     }),
