@@ -66,12 +66,22 @@ const transform = { target: 'es2020' }
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 const warnings = { checks: { pluginTimings: false }, onwarn }
 
+/** Chromium before 104 doesn't know `not (min-width: 720px)`, which Vite makes of `(width < 720px)`. */
+const olderQueries = {
+  name: 'older-queries',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /\.css\b/ },
+    handler: code => ({ code: code.replace(/@media \((width|height) < /g, '@media not all and (min-$1: '), map: null }),
+  },
+}
+
 /** Builds a module of the chat page, with its styles as text. The page's loader registers it under `id`. */
 async function pageModule(builtIn, id, source, target, sourcemap = false) {
   const { output } = await build({
     ...shared,
     root,
-    plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
+    plugins: [olderQueries, fromThePage(builtIn('vav-client-ui-primitives'))],
     build: {
       write: false,
       sourcemap,
@@ -112,6 +122,7 @@ async function chatPage(builtIn) {
     ),
     build({
       ...shared,
+      plugins: [olderQueries],
       root: source,
       base: './',
       build: {
