@@ -42,6 +42,7 @@ export const checks = [
   ['biome', 'check', '--error-on-warnings', '.'],
   ['tsc', '-p', '.'],
   ['tsc', '-p', 'ui'],
+  ['tsc', '-p', 'ui/helper/chat'],
   ['tsc', '-p', 'tests'],
   ['vitest', 'run', '--project', 'unit'],
 ]

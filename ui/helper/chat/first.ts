@@ -1,5 +1,15 @@
 import type { ModuleEntry, PageGlobals } from './contract.ts'
 
+// Missing before Chromium 93 and Safari 15.4. Not enumerable, since libraries may run through arrays with `for…in`.
+if (!('at' in Array.prototype)) {
+  Object.defineProperty(Array.prototype, 'at', {
+    value(this: unknown[], index: number) {
+      return this[index < 0 ? this.length + index : index]
+    },
+  })
+}
+Object.hasOwn ??= (record, key) => Object.getOwnPropertyDescriptor(record, key) !== undefined
+
 /** Inlined into the page and runs first, since modules may register before the page's main script has loaded. */
 const entries = new Map<string, ModuleEntry>()
 
