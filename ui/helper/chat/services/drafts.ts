@@ -166,7 +166,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   async function saveNow(keepalive = false): Promise<void> {
     await Promise.all([...unsaved.keys()].map(sessionId => save(sessionId, keepalive)))
   }
-  addEventListener('pagehide', () => void saveNow(true))
+  // A phone that is put away may stop the page at once, and fires no `pagehide`.
+  for (const event of ['pagehide', 'visibilitychange']) addEventListener(event, () => void saveNow(true))
 
   /** Resolves when the input method has finished: its letters would stay in a text that is changed meanwhile. */
   let composed = Promise.resolve()
