@@ -747,6 +747,16 @@ test('what is changed while the price is asked for is not ordered', async () => 
   page.end()
 })
 
+test('no film is ordered of a digital human that the search has replaced', async () => {
+  const { sent, start } = setUp({ artifacts: { ...fullState().artifacts, video: undefined } })
+  const page = start()
+  const pressed = page.generate('effects')
+  const avatar = artifact('avatar', idOf('ac'))
+  page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, avatar } }))
+  expect([await pressed, sent, page.isOrdering()]).toEqual([false, [], false])
+  page.end()
+})
+
 test('music that nobody chose is drawn before the effects are ordered', async () => {
   const { cloud, sent, start, state } = setUp({ bgm: true, bgmId: undefined })
   const { assets } = cloud

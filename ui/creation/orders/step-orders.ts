@@ -25,7 +25,13 @@ import { bindSubmittedJob, generationFingerprint, withOrderError } from '../mode
 import { settlementOf } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
-import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '../model/workflow/state.ts'
+import {
+  artifactFromMedia,
+  projectRef,
+  resultKinds,
+  sourceVideoArtifact,
+  type WorkflowState,
+} from '../model/workflow/state.ts'
 import { noteOriginals } from '../model/works/thumbnails.ts'
 import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { WorkspaceOperations } from '../workspace/projects/projects.ts'
@@ -55,7 +61,7 @@ type StepNeeds = {
   random?(): number
 }
 
-/** How long an order waits for `searched`. */
+/** How long an order waits for a film or cover that the project may have already. */
 const SEARCH_MS = 10_000
 
 /** Has the cloud download a generated picture again. It costs nothing. */
@@ -195,6 +201,8 @@ function createStepOrdering(
       const isPaid = await hasResultAlready(kind, state, remix)
       if (opened !== ledger()) return false
       if (isPaid) return true
+      // The project may have another digital human by now: a film of the former one would be paid for, but not shown.
+      if (sourceVideoArtifact(now())?.id !== sourceVideoArtifact(state)?.id) return false
       const prepared = await prepare(kind, state, remix)
       if (!prepared || opened !== ledger()) return false
       if (isFound()) return true
