@@ -47,7 +47,7 @@ function sayUnsaved(sentence: string | null) {
   else toast.error(sentence, { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
 }
 
-/** The screens that show what was made from the project's video. */
+/** The screens that show the project's films and covers. */
 const routesOfResults = ['/creation-result', '/effects', '/cover', '/publish']
 
 /** Provides the signed-in user's projects. Another active project remounts everything below. */
