@@ -66,13 +66,17 @@ const transform = { target: 'es2020' }
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 const warnings = { checks: { pluginTimings: false }, onwarn }
 
-/** Chromium before 104 doesn't know `not (min-width: 720px)`, which Vite makes of `(width < 720px)`. */
-const olderQueries = {
-  name: 'older-queries',
+/** Rewrites what Vite leaves and older browsers can't read. */
+const forOlderBrowsers = {
+  name: 'for-older-browsers',
   enforce: 'pre',
-  transform: {
-    filter: { id: /\.css\b/ },
-    handler: code => ({ code: code.replace(/@media \((width|height) < /g, '@media not all and (min-$1: '), map: null }),
+  transform(code, id) {
+    // Vite makes `not (min-width: 720px)` of `(width < 720px)`, which Chromium knows from 104 on.
+    if (/\.css\b/.test(id))
+      code = code.replace(/@media \((width|height) < (\w+)\)(?= \{)/g, '@media not all and (min-$1: $2)')
+    // Safari before 16.4 reads no script with a lookbehind. At the beginning of an address `\b` does the same.
+    if (id.includes('mdast-util-gfm-autolink-literal')) code = code.replace(/\(\?<!\[[^\]]+\](?:\|.*?:)?\)/g, '\\b')
+    return { code, map: null }
   },
 }
 
@@ -81,7 +85,7 @@ async function pageModule(builtIn, id, source, target, sourcemap = false) {
   const { output } = await build({
     ...shared,
     root,
-    plugins: [olderQueries, fromThePage(builtIn('vav-client-ui-primitives'))],
+    plugins: [forOlderBrowsers, fromThePage(builtIn('vav-client-ui-primitives'))],
     build: {
       write: false,
       sourcemap,
@@ -122,7 +126,7 @@ async function chatPage(builtIn) {
     ),
     build({
       ...shared,
-      plugins: [olderQueries],
+      plugins: [forOlderBrowsers],
       root: source,
       base: './',
       build: {
