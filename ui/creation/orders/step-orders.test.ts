@@ -754,6 +754,7 @@ test('no film is ordered of a digital human that the search has replaced', async
   const avatar = artifact('avatar', idOf('ac'))
   page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, avatar } }))
   expect([await pressed, sent, page.isOrdering()]).toEqual([false, [], false])
+  expect(said()).toBe('原片已更新，请确认后再生成')
   page.end()
 })
 

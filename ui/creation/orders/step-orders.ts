@@ -202,7 +202,7 @@ function createStepOrdering(
       if (opened !== ledger()) return false
       if (isPaid) return true
       // The project may have another digital human by now: a film of the former one would be paid for, but not shown.
-      if (sourceVideoArtifact(now())?.id !== sourceVideoArtifact(state)?.id) return false
+      if (sourceVideoArtifact(now())?.id !== sourceVideoArtifact(state)?.id) return refuse('原片已更新，请确认后再生成')
       const prepared = await prepare(kind, state, remix)
       if (!prepared || opened !== ledger()) return false
       if (isFound()) return true
