@@ -140,12 +140,8 @@ function createStepOrdering(
     const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
     if (!role || state.artifacts[role]) return false
     const late = () => new Error('The search takes too long to be waited for')
-    const { refresh } = needs.workspace()
-    async function search(role: 'video' | 'cover') {
-      await refresh().catch(() => {})
-      await needs.workflow().searched(role)
-    }
-    await within(SEARCH_MS, search(role), late).catch(() => {})
+    const search = () => needs.workflow().searched(role)
+    await within(SEARCH_MS, needs.workspace().refresh().then(search, search), late).catch(() => {})
     return now().artifacts[role] !== undefined
   }
 
