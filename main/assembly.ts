@@ -149,6 +149,7 @@ export async function assemble({
     rendererURL,
     downloads: services.pageDownloads,
     savePage: updatePreparation.prepare,
+    saveHelper: services.harness.saveDrafts,
     checkForUpdate: () => services.updater.check(true),
     onClosed() {
       services.localMedia.clear()

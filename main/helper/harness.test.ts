@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { key, startHarness } from './fixture.ts'
 import { accountHome, ownerKey } from './runtime.ts'
 
@@ -170,22 +170,21 @@ test('a page that didn’t load is loaded again by the next show', async () => {
   expect(seen.views).toBe(1)
 })
 
-test('the page opens although the browser process that was signed in has ended', async () => {
+test.each([
+  ['went with the window’s page is no failure', 'closed', []],
+  ['crashed is one', 'crashed', ['生意帮手界面已停止，请重新打开']],
+] as const)('a view that %s, and the next show opens another', async (_, end, failures) => {
   setting = startHarness()
-  const { harness, page } = setting
-  let isSignedIn = false
-  const { fetch } = globalThis
-  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
-    isSignedIn = true
-    return fetch(...request)
+  const { harness, page, seen } = setting
+  const listeners = new Map<string, () => void>()
+  vi.spyOn(page, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, listener)
+    return () => {}
   })
-  onTestFinished(() => fetching.mockRestore())
-  vi.spyOn(page, 'load').mockImplementation(async () => {
-    if (!isSignedIn) throw new Error('net::ERR_HTTP_RESPONSE_CODE_FAILURE')
-  })
-  await harness.wechatGrowth(request)
-  isSignedIn = false
+  await harness.showHelper(area)
+  listeners.get(end)?.()
   expect(await harness.showHelper(area)).toMatchObject({ state: 'ready' })
+  expect([seen.views, seen.loads.length, seen.failures]).toEqual([2, 2, failures])
 })
 
 test('the phone reaches the host’s own server and nothing else', async () => {

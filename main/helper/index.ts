@@ -27,6 +27,7 @@ export function createHarness(options: AgentHostOptions) {
     /** Whether a model is answering: a talk, an article, topics or a diagnosis. */
     isAnswering: () => (supervisor.active?.models.size ?? 0) > 0,
     reset: supervisor.reset,
+    saveDrafts: supervisor.saveDrafts,
     ...services,
     showHelper,
     showMentor,

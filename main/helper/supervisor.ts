@@ -22,6 +22,8 @@ export type Supervisor = {
   /** Ends a failed start; a child that exits by itself isn't signalled. */
   failStart(state: HostState, settle: Settle, sentence: string, ends?: 'told' | 'itself'): void
   reset(): Promise<void>
+  /** Has the page save the last typed words before its window closes, of which it isn't told. Never rejects. */
+  saveDrafts(): Promise<void>
 }
 
 /** Keeps at most one agent host running: that of the signed-in account. */
@@ -95,8 +97,6 @@ export function createSupervisor(
       sockets: new Set(),
     }
     active = state
-    // Starts the partition's browser process early, while the child boots.
-    state.partition.cookies('http://127.0.0.1/').catch(() => {})
     state.ready = new Promise((resolve, reject) => {
       const settle = { resolve: () => resolve(state), reject }
       try {
@@ -206,6 +206,9 @@ export function createSupervisor(
     verify,
     failStart,
     reset,
+    async saveDrafts() {
+      if (active) await saveDrafts(active)
+    },
   }
 }
 
@@ -220,14 +223,9 @@ async function saveDrafts({ view }: HostState): Promise<void> {
   )
 }
 
-/** The page is closed last: its browser process holds the cookies and would have to be started again for them. */
 async function signOut({ partition, view }: HostState): Promise<void> {
-  try {
-    await partition.clearCookies()
-  } finally {
-    view?.page.close()
-    await partition.rest()
-  }
+  view?.page.close()
+  await partition.clearCookies()
 }
 
 async function endChild(state: HostState): Promise<void> {

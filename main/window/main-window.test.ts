@@ -29,7 +29,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     boxes: [] as unknown[],
     mayNavigate: (_: string): boolean => true,
     newWindow: (_: string) => {},
-    mayClose: (): boolean | Promise<boolean> => true,
+    mayClose: (_: boolean): boolean | Promise<boolean> => true,
   }
   const listen = (event: string, listener: () => void) => {
     const before = listeners.get(event)
@@ -94,6 +94,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     rendererURL: 'file:///ui.html',
     downloads: { place: async () => null, saved: async () => {} },
     savePage: () => Promise.reject(new Error('有尚未保存的修改')),
+    saveHelper: async () => void done.push('save helper'),
     checkForUpdate: async () => {},
     onClosed: note('closed'),
     ...changes,
@@ -148,10 +149,11 @@ describe('opening', () => {
   test('a page with unsaved work is left only when the user says so', async () => {
     const { main, machine, done } = setUp()
     await main.createWindow()
-    expect(await machine.mayClose()).toBe(true)
+    expect([await machine.mayClose(false), machine.boxes, done.at(-1)]).toEqual([true, [], 'save helper'])
+    expect(await machine.mayClose(true)).toBe(true)
     expect(done).not.toContain('dovrel:stay')
     machine.answer = 1
-    expect(await machine.mayClose()).toBe(false)
+    expect(await machine.mayClose(true)).toBe(false)
     expect(done).toContain('dovrel:stay')
     expect(machine.boxes[0]).toMatchObject({ message: '当前页面有未保存的内容', buttons: ['离开', '留在此页'] })
   })
@@ -162,14 +164,14 @@ describe('opening', () => {
     const savePage = vi.fn(async () => {})
     const { main, machine } = setUp({ savePage })
     await main.createWindow()
-    expect([await machine.mayClose(), machine.boxes]).toEqual([true, []])
+    expect([await machine.mayClose(true), machine.boxes]).toEqual([true, []])
     savePage.mockReturnValue(new Promise(() => {}))
-    void machine.mayClose()
+    void machine.mayClose(true)
     await vi.advanceTimersByTimeAsync(1900)
     expect(machine.boxes).toEqual([])
     await vi.advanceTimersByTimeAsync(100)
     expect(machine.boxes).toHaveLength(1)
-    void machine.mayClose()
+    void machine.mayClose(true)
     machine.closed = true
     await vi.advanceTimersByTimeAsync(2000)
     expect(machine.boxes).toHaveLength(1)

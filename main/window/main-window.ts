@@ -36,6 +36,8 @@ export type MainWindowOptions = {
   downloads: PageDownloads
   /** Has the page save its work; rejects if something can't be saved without the user. */
   savePage(): Promise<void>
+  /** Has the business helper's page save what was typed last. */
+  saveHelper(): Promise<void>
   checkForUpdate(): Promise<unknown>
   onClosed(): void
 }
@@ -80,8 +82,10 @@ export function createMainWindow(options: MainWindowOptions) {
         if (address) shell.openAddress(address).catch(() => {})
       })
       window.page.onDownload(downloads.place, downloads.saved)
-      // Only asked about a page with unsaved work: any other closes at once.
-      window.mayClose(async () => {
+      // Only asked where the page has unsaved work or the business helper is open: any other page closes at once.
+      window.mayClose(async hasUnsavedWork => {
+        await options.saveHelper()
+        if (!hasUnsavedWork) return true
         const late = () => new Error('页面未能及时保存')
         const isSaved = await within(SAVE_MS, savePage(), late).then(
           () => true,

@@ -2,7 +2,7 @@ import { AVATAR_HOSTS, webSiteOrigins } from '#common/product.ts'
 
 /**
  * The content security policy of the main window's page: itself, and pictures and media of the cloud. It may not
- * connect to any server.
+ * connect to any server. The business helper's page, which this machine serves, is a frame of it.
  */
 export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly string[]): string {
   const cloud = [apiOrigin, ...mediaOrigins].join(' ')
@@ -17,7 +17,7 @@ export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly 
     "font-src 'self' data:",
     "object-src 'none'",
     "base-uri 'none'",
-    "frame-src 'self'",
+    "frame-src 'self' http://127.0.0.1:*",
   ].join('; ')
 }
 

@@ -119,7 +119,7 @@ export interface Partition {
   cookies(url: string): Promise<{ name: string; value: string }[]>
   clearCookies(): Promise<void>
   clear(): Promise<void>
-  /** Closes its pages and ends the browser that only this partition uses; the next use starts it again. */
+  /** Ends a browser that only its pages have used; the next use starts it again. */
   rest(): Promise<void>
 }
 
@@ -196,8 +196,11 @@ export interface Window {
   focus(): Promise<void>
   close(): void
   destroy(): void
-  /** Decides about closing a page with a `beforeunload` guard, by the user or `close()`; `destroy()` doesn't ask. */
-  mayClose(rule: () => boolean | Promise<boolean>): void
+  /**
+   * Decides about closing or leaving a page with a `beforeunload` guard or with views, by the user or `close()`; `destroy()`
+   * doesn't ask.
+   */
+  mayClose(rule: (isGuarded: boolean) => boolean | Promise<boolean>): void
   on(event: 'moved' | 'resized' | 'state' | 'closed', listener: () => void): Off
   add(view: View): void
   remove(view: View): void

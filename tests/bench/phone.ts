@@ -48,9 +48,7 @@ async function lineTo(origin: string) {
 async function opening(program: RunningProgram, origin: string, query: string) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const { page } = await openHelper(program)
-  // Read from the page's own session: its partition isn't among the browser's cookies.
-  const session = await page.context().newCDPSession(page)
-  const { cookies } = await session.send('Network.getCookies')
+  const cookies = await program.page.context().cookies(page.url())
   const here = cookies.map(({ name, value, domain, path }) => ({ name, value, domain, path }))
   const visit = await browser.newContext()
   const post = (path: string, data: object) => visit.request.post(`${origin}/~phone/${path}`, { data })

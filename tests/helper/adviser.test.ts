@@ -53,7 +53,7 @@ journey('the adviser asks before it acts, and what it has said stays', async ({ 
   await button('停止').click()
   await shown('已停止').waitFor()
   order.end()
-  await helper.reload()
+  await helper.goto(helper.url())
   await shown('先看三件事：房租、').waitFor()
   await shown('已停止').waitFor()
 })

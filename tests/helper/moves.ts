@@ -1,10 +1,9 @@
-import type { Page } from 'playwright-core'
 import type { RunningProgram } from '../support/program.ts'
 
 /** User actions in the business helper, without the test runner. */
 export async function openHelper(program: RunningProgram) {
   await program.page.getByRole('link', { name: '生意帮手' }).click()
-  const page: Page = await program.helperPage()
+  const page = await program.helperPage()
   await page.getByLabel('消息').waitFor()
   return {
     page,

@@ -1,10 +1,9 @@
-import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { chooseInMenu } from '../support/moves.ts'
 import { startOnScreen } from '../support/screen.ts'
 
-test('in a real window the helper covers its place at any zoom, keeps the keyboard, and gives way to a dialog', async ({
+test('in a real window the helper covers its place at any zoom, and has the keyboard whenever the user returns', async ({
   skip,
 }) => {
   const started = await startOnScreen({ managed: true })
@@ -16,96 +15,73 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await program.signIn()
   const window = () => screen.window('Morvia AI')
   await expect.poll(() => window().isShown).toBe(true)
-  xdotool('windowfocus', '--sync', window().id)
-  // The helper's letters are as large as the window's from the start.
+  // Playwright would keep from the page that its window has lost the keyboard.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+  xdotool('windowactivate', '--sync', window().id)
   await started.zoom(125)
-  // The pointer rests on the main window's sidebar, as after the click that opens the screen.
-  const restOnSidebar = () => xdotool('mousemove', '--window', window().id, 20, 400)
-  restOnSidebar()
-  await page.getByRole('link', { name: '生意帮手' }).click()
+  // The pointer rests on the sidebar, as after the click that opens the screen.
+  xdotool('mousemove', '--window', window().id, 20, 400)
+  const entry = page.getByRole('link', { name: '生意帮手' })
+  await entry.click()
   const helper = await program.helperPage()
   const composer = helper.getByLabel('消息')
   await composer.waitFor()
-  const title = await helper.title()
-  const view = () => screen.window(title)
-  await expect.poll(() => xdotool('getwindowfocus', '-f')).toBe(view().id)
-  xdotool('type', 'abc')
-  await expect.poll(() => composer.inputValue()).toBe('abc')
-  expect(await helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.25)
+  const hasKeyboard = () => expect.poll(() => helper.evaluate(() => document.hasFocus())).toBe(true)
+  let text = ''
+  async function type(more: string) {
+    await hasKeyboard()
+    xdotool('type', more)
+    text += more
+    await expect.poll(() => composer.inputValue()).toBe(text)
+  }
+  await type('abc')
 
-  // Later it gets the keyboard by a click.
-  xdotool('windowfocus', '--sync', window().id)
-  const { x = 0, y = 0, width = 0, height = 0 } = (await composer.boundingBox()) ?? {}
-  const at = [x + width / 2, y + height / 2].map(length => Math.round(length * 1.25))
-  xdotool('mousemove', '--window', view().id, ...at)
-  xdotool('click', 1)
-  restOnSidebar()
-  xdotool('type', 'def')
-  await expect.poll(() => composer.inputValue()).toBe('abcdef')
-  // There the zoom keys enlarge its letters, and the browser's other shortcuts do nothing.
+  // He looks at another program, and minimises the window.
+  xdotool('windowminimize', '--sync', window().id)
+  await expect.poll(() => helper.evaluate(() => document.hasFocus())).toBe(false)
+  xdotool('windowactivate', '--sync', window().id)
+  await type('de')
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await page.getByRole('main').getByRole('heading', { name: '我的作品' }).waitFor()
+  await entry.click()
+  await type('fg')
+  // The browser's own shortcuts do nothing there, and those that zoom enlarge the whole window.
   xdotool('key', 'ctrl+p', 'ctrl+plus')
   await expect.poll(() => helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.5)
 
-  // The view follows at once when the user zooms the page, and covers its place to the pixel.
-  const uncovered = async () => {
-    const place = program.page.getByRole('region', { name: '生意帮手' })
-    const [wanted, covered] = [await areaOf(place, window()), view().area]
-    return Math.max(...wanted.map((length, at) => Math.abs(length - (covered[at] ?? 0))))
-  }
-  const entry = page.getByRole('link', { name: '我的作品' })
-  const tooltip = helper.locator('#morvia-shell-navigation-tooltip')
+  const place = page.getByRole('region', { name: '生意帮手' })
   for (const percent of [80, 150, 100]) {
     await started.zoom(percent)
-    await expect.poll(uncovered, { message: `at ${percent} %` }).toBeLessThanOrEqual(1)
-    // The sidebar's tooltips are drawn in the view, each beside its entry.
-    await entry.hover()
-    const beside = async () => (await middleOf(tooltip, view())) - (await middleOf(entry, window()))
-    await expect.poll(beside, { message: `at ${percent} %` }).toBeCloseTo(0, -1)
+    const size = async () => {
+      const { width = 0, height = 0 } = (await place.boundingBox()) ?? {}
+      const covered = await helper.evaluate(() => [innerWidth, innerHeight])
+      return Math.max(...[width, height].map((length, at) => Math.abs(length - (covered[at] ?? 0))))
+    }
+    await expect.poll(size, { message: `at ${percent} %` }).toBeLessThanOrEqual(1)
   }
 
-  // A menu stays open until an entry is pressed. Playwright would keep from the page that each press takes its focus.
-  const browser = await helper.context().newCDPSession(helper)
-  await browser.send('Emulation.setFocusEmulationEnabled', { enabled: false })
-  const permission = helper.getByRole('button', { name: '帮手的权限' })
-  for (const target of [permission, helper.getByRole('menuitem', { name: '只看不改' })]) {
-    await target.waitFor()
-    const [left = 0, top = 0, width = 0, height = 0] = await areaOf(target, view())
-    xdotool('mousemove', Math.round(left + width / 2), Math.round(top + height / 2))
-    xdotool('click', 1)
-  }
-  await permission.getByText('只看不改').waitFor()
-
+  // A menu of the window lies above it, and a press in the view closes it.
+  const { x = 0, y = 0, width = 0 } = (await place.boundingBox()) ?? {}
   await page.getByRole('button', { name: /我的/ }).last().click()
-  await expect.poll(() => view().isShown).toBe(false)
-  await page.keyboard.press('Escape')
-  await expect.poll(() => view().isShown).toBe(true)
-  expect(xdotool('getwindowfocus', '-f')).toBe(window().id)
+  await page.getByRole('menu').waitFor()
+  xdotool('mousemove', '--window', window().id, Math.round(x + width - 40), Math.round(y + 100))
+  // At first a press counts as the second one of a double click on its button.
+  const press = () => xdotool('click', 1) || page.getByRole('menu').count()
+  await expect.poll(press, { interval: 600 }).toBe(0)
+  // So does a press in its text field with the program's own menu, and the field keeps the keyboard.
+  xdotool('mousemove', '--window', window().id, 300, 15, 'click', 1, 'key', 'Alt_L')
+  const menu = page.locator('html > [role=menu]:popover-open')
+  await menu.waitFor()
+  const field = await composer.boundingBox()
+  xdotool('mousemove', '--window', window().id, Math.round((field?.x ?? 0) + 200), Math.round((field?.y ?? 0) + 9))
+  xdotool('click', 1)
+  await menu.waitFor({ state: 'detached' })
+  await type('i')
 
   // It gives the keyboard back when the user leaves it.
-  xdotool('windowfocus', '--sync', view().id)
   await chooseInMenu(page, '我的资料')
   await page.getByLabel('IP 名称').click()
   xdotool('type', 'ghi')
   await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('ghi')
-
-  // The next start has the last zoom from its first moment.
-  await started.zoom(150)
-  await program.restart()
-  await program.signIn()
-  await program.page.evaluate(() => location.assign('#/business-helper'))
-  await expect.poll(uncovered).toBeLessThanOrEqual(1)
 })
-
-/** The area of an element on the screen, in screen pixels. */
-async function areaOf(element: Locator, { area: [left = 0, top = 0] }: { area: number[] }) {
-  const lengths = await element.evaluate(shown => {
-    const { x, y, width, height } = shown.getBoundingClientRect()
-    return [x, y, width, height].map(length => length * devicePixelRatio)
-  })
-  return lengths.map((length, at) => length + ([left, top][at] ?? 0))
-}
-
-async function middleOf(element: Locator, window: { area: number[] }) {
-  const [, y = 0, , height = 0] = await areaOf(element, window)
-  return y + height / 2
-}

@@ -53,10 +53,6 @@ test('a new user is walked through the program, also when a menu or another page
     await inside.getByRole('heading', { name: '生意帮手' }).waitFor()
     expect(await tip.count()).toBe(0)
     expect(await helper.evaluate(changesAtRest)).toBe(0)
-    // The program's menu covers the view; afterwards the tip is shown again.
-    await page.keyboard.press('Alt')
-    await expect.poll(() => inside.count()).toBe(0)
-    await page.keyboard.press('Escape')
     await page.goBack()
     // A dialog that is left open there doesn't take the mouse from the tip.
     await page.getByRole('link', { name: '生意帮手' }).click()

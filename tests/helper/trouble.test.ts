@@ -21,9 +21,7 @@ journey(
     }
     const shown = (text: string | RegExp) => helper.getByText(text).last().waitFor()
     const asked = () => cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
-    async function reopenAfter(failure: string) {
-      await page.getByText(failure).waitFor()
-      await page.getByRole('button', { name: '重新打开' }).click()
+    async function comeBack() {
       await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
       helper = await program.helperPage()
       await shown('第三个问题')
@@ -44,11 +42,15 @@ journey(
     const host = execFileSync('pgrep', ['-f', 'host-entry', '-P', `${program.pid}`], { encoding: 'utf8' })
     process.kill(Number(host), 'SIGKILL')
     order.end()
-    await reopenAfter('生意帮手运行时已停止，请重新打开')
+    await page.getByText('生意帮手运行时已停止，请重新打开').waitFor()
+    await page.getByRole('button', { name: '重新打开' }).click()
+    await comeBack()
     expect(asked()).toBe(3)
-    // As when the helper's own browser process ends.
-    await helper.close()
-    await reopenAfter('生意帮手界面已停止，请重新打开')
+    // The view goes with the window's page, and is opened anew with what was typed.
+    await helper.getByLabel('消息').fill('还没写完')
+    await page.reload()
+    await comeBack()
+    await expect.poll(() => helper.getByLabel('消息').inputValue()).toBe('还没写完')
     cloud.order({ do: 'say', replies: [{ text: '第二步是算成本。' }] })
     await say('接着说')
     await shown('第二步是算成本。')

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Frame, type Page } from 'playwright-core'
 import type { AccountSnapshot } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { product } from '#common/product.ts'
@@ -160,19 +160,11 @@ export async function startProgram(options: ProgramOptions = {}) {
       return options.tour ? program.call('login', login) : signInKnowing(running.page, login)
     },
 
-    /** Waits for the business helper's page, which lies over the window. */
-    async helperPage(): Promise<Page> {
-      const browsers = [running.browser]
+    /** Waits for the business helper's page, a frame of the window's. */
+    async helperPage(): Promise<Frame> {
       for (const latest = Date.now() + 120_000; Date.now() < latest; ) {
-        // In a visible run the helper's partition has its own browser.
-        const partitions = join(userData, 'chromium-partitions')
-        if (browsers.length === 1 && existsSync(partitions)) {
-          for (const profile of readdirSync(partitions))
-            browsers.push(await connect(userData, join('chromium-partitions', profile)))
-        }
-        const pages = browsers.flatMap(browser => browser.contexts()).flatMap(context => context.pages())
-        const page = pages.find(candidate => candidate.url().startsWith('http://127.0.0.1:'))
-        if (page) return page
+        const frame = running.page.frames().find(candidate => candidate.url().startsWith('http://127.0.0.1:'))
+        if (frame) return frame
         await new Promise(resolve => setTimeout(resolve, 50))
       }
       throw new Error('The business helper has no page')
@@ -318,8 +310,8 @@ export function spawnProgram({
 }
 
 /** `noDefaults`: Playwright would otherwise take over the program's downloads. */
-const connect = async (userData: string, profile?: string): Promise<Browser> =>
-  chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true, noDefaults: true })
+const connect = async (userData: string): Promise<Browser> =>
+  chromium.connectOverCDP(await playwrightAddress(userData), { isLocal: true, noDefaults: true })
 
 /** Leaves `beforeunload` dialogs to the program: without a listener Playwright would answer them. */
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})

@@ -74,8 +74,6 @@ function handleWindow({ page }: RunningProgram, { display, window, xdotool }: Sc
 
     /** Zooms the page by its keys, in percent. The browser's steps are 50, 67, 75, 80, 90, 100, 110, 125, 150, 175, 200. */
     async zoom(percent: number) {
-      // The keys go to what lies below the pointer: the helper's view mustn't.
-      xdotool('mousemove', '--window', main().id, 10, 10)
       xdotool('windowfocus', '--sync', main().id)
       for (;;) {
         const scale = await page.evaluate(() => devicePixelRatio)
@@ -85,7 +83,7 @@ function handleWindow({ page }: RunningProgram, { display, window, xdotool }: Sc
       }
     },
 
-    /** A picture of the window with the views in it, as PNG. */
+    /** A picture of the window, as PNG. */
     picture() {
       const [x, y, width, height] = main().area
       const from = [

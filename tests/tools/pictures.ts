@@ -1,6 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { createCanvas, loadImage } from '@napi-rs/canvas'
-import type { Frame, Page } from 'playwright-core'
+import type { Frame } from 'playwright-core'
 import { type RunningProgram, startProgram } from '../support/program.ts'
 import { audit, barriers } from './audit.ts'
 
@@ -27,47 +26,18 @@ export async function takePictures(
   for (const size of sizes) {
     await page.setViewportSize(size)
     await settled(page)
-    const helper = await shownHelper(program)
     const faults: string[] = []
-    for (const frame of [...(await runningFrames(page)), ...(helper ? [helper.mainFrame()] : [])])
+    for (const frame of await runningFrames(page))
       faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
-    const picture = await page.screenshot()
-    save(helper ? await withView(page, helper, picture) : picture, size.width, faults)
+    save(await page.screenshot(), size.width, faults)
   }
 }
 
-const helperPlace = '.agent-workspace'
-
-/** The business helper's page, if the current screen shows it. */
-export async function shownHelper(program: RunningProgram): Promise<Page | null> {
-  const place = program.page.locator(helperPlace)
-  if ((await place.count()) === 0) return null
-  const ready = program.page.locator(`${helperPlace}[data-onboarding-status="ready"]`)
-  if (
-    !(await ready
-      .waitFor({ timeout: 30_000 })
-      .then(() => true)
-      .catch(() => false))
-  )
-    return null
-  const helper = await program.helperPage()
-  await settled(helper)
-  return helper
-}
-
-/** Draws the helper's page into the screenshot: a headless window doesn't contain its views. */
-async function withView(page: Page, helper: Page, picture: Buffer): Promise<Buffer> {
-  const box = await page.locator(helperPlace).boundingBox()
-  const [window, view] = await Promise.all([loadImage(picture), loadImage(await helper.screenshot())])
-  const canvas = createCanvas(window.width, window.height)
-  const context = canvas.getContext('2d')
-  context.drawImage(window, 0, 0)
-  if (box) context.drawImage(view, box.x, box.y, box.width, box.height)
-  return canvas.toBuffer('image/png')
-}
-
-/** Waits for the end of all requests and animations, at most a few seconds. */
+/** Waits for the business helper, if this is its screen, and for the end of all requests and animations: some seconds. */
 export async function settled(page: RunningProgram['page']) {
+  const helper = page.locator('.agent-workspace')
+  if (await helper.count())
+    await helper.and(page.locator('[data-onboarding-status="ready"]')).waitFor({ timeout: 30_000 })
   await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
   for (const frame of await runningFrames(page)) await frameSettled(frame)
 }

@@ -1,5 +1,5 @@
 import { startOnScreen } from '../support/screen.ts'
-import { savePicture, settled, shownHelper, startDemo, takePictures } from './pictures.ts'
+import { savePicture, settled, startDemo, takePictures } from './pictures.ts'
 
 /**
  * npm run shot -- /route [out.png]: takes pictures of a screen at both window sizes, and prints its faults.
@@ -33,7 +33,6 @@ async function takeWindow([width = 1366, height = 768]: number[]) {
     await started.zoom(Number(zoom))
     await program.page.evaluate(to => location.assign(to), `#${route}`)
     await settled(program.page)
-    await shownHelper(program)
     savePicture(out, await started.picture())
     console.log(out)
   } finally {

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { Bounds, ViewPlace } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
+import { viewCoversPage } from '#ui/kit/desktop/views.ts'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -209,23 +210,21 @@ const BusinessHelperLoading = () => (
 const GAP = 8
 
 /**
- * Whether a dialog or menu is open. A native view covers the whole page below it, so it is hidden meanwhile. The tour's
- * tip doesn't count in helper mode, as it is shown inside the helper's view. A view in a window of its own (marked
- * `data-view-apart`) covers none of them, except that the mentor's would open over the tour's tip.
+ * Whether a dialog or menu is open that the view would cover, so that it is hidden meanwhile. The tour's tip doesn't count
+ * in helper mode, as it is shown inside the helper's view.
  */
-export function isCovered(mode: Mode): boolean {
-  if (document.querySelector('[data-view-apart]')) {
-    return mode === 'mentor' && document.querySelector('[role="dialog"][data-morvia-onboarding]') !== null
-  }
+function isCovered(mode: Mode): boolean {
+  if (!viewCoversPage()) return false
   const tip = mode === 'helper' ? ':not([data-morvia-onboarding], [data-morvia-onboarding] *)' : ''
   return (
     document.querySelector(`[role="dialog"]${tip}, dialog[open]${tip}, [role="alertdialog"], [role="menu"]`) !== null
   )
 }
 
-/** The element's rectangle, without the part that is covered by toasts. */
+/** The element's rectangle, without the toasts that the view would cover. */
 function freeArea(element: Element): Bounds {
   const { x, y, width, height, bottom } = element.getBoundingClientRect()
+  if (!viewCoversPage()) return { x, y, width, height }
   const notices = [...document.querySelectorAll('.toasts > *')].map(notice => notice.getBoundingClientRect().bottom)
   const lowest = Math.max(...notices)
   const top = lowest > y ? Math.min(bottom, lowest + GAP) : y

@@ -115,8 +115,10 @@ export function createHelperView(
       supervisor.reset().catch(() => {})
     }
     page.on('crashed', stopped)
-    // When its whole browser process has ended, the page doesn't crash: it closes.
-    page.on('closed', stopped)
+    // It goes with the window's page, as when that is reloaded. The next show opens another.
+    page.on('closed', () => {
+      if (state.view === view) Object.assign(state, { view: null, viewReady: null, hasTourStyle: false })
+    })
     page.on('loaded', async () => {
       const theme = await readFile(join(hostRoot, 'theme.css'), 'utf8').catch(() => '')
       await page.addStyle(theme).catch(() => {})
@@ -124,8 +126,6 @@ export function createHelperView(
   }
 
   async function load(state: HostState): Promise<void> {
-    // The browser process that had the session may have ended since.
-    await signIn(state)
     const loading = state.view?.page.load(`${state.origin}/`)
     // Replaces the browser's technical message.
     await loading?.catch(cause => {

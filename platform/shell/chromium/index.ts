@@ -17,12 +17,11 @@ import { type Folders, hasDisplay, systemFolders } from './folders.ts'
 import { takeInstance } from './instance.ts'
 import type { PageScript } from './page-scripts.ts'
 import { createChannels } from './pages/bridge.ts'
-import { openPage, type PageHandle } from './pages/page.ts'
+import { openPage, type PageServices } from './pages/page.ts'
 import { createPartitions } from './partitions/partitions.ts'
 import { startServer } from './serving/server.ts'
 import { createSocketClaims } from './serving/sockets.ts'
-import { createPlaces, openApartView } from './windows/apart.ts'
-import { openView, type ViewHandle } from './windows/view.ts'
+import { createViewFrames, openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
 
 export type ChromiumShellOptions = {
@@ -32,7 +31,7 @@ export type ChromiumShellOptions = {
   /** By default true where there is no display. */
   headless?: boolean
   /**
-   * Controls windows by the browser's protocol alone, which can neither hide nor nest them. The default on all systems
+   * Controls windows by the browser's protocol alone, which can't hide them. The default on all systems
    * but Linux, and there without X11 or xdotool.
    */
   plain?: boolean
@@ -53,7 +52,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
   const views = new Map<View, ViewHandle>()
-  const viewPages = new Map<Page, PageHandle>()
+  const viewFrames = createViewFrames()
   /** Called when the program exits. */
   const closers: (() => void)[] = []
 
@@ -69,8 +68,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let endsWithoutWindows = true
   let quitting = false
   let failed = false
-  /** The page that was focused last or asks before it closes, with `plain` only. */
-  let front: Page | null = null
 
   const sockets = createSocketClaims()
   const scriptedUser = createScriptedUser()
@@ -94,7 +91,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     scheme: () => schemes.at(-1) ?? 'file',
     flags: ['--screen-info={1920x1080}', ...(options.flags ?? [])],
     debug: !!options.debug,
-    zoom: async () => shownWindows()[0]?.zoom() ?? 1,
     onLaunch: () => hasLaunched(),
     onGone(code, lastWords) {
       failed = code !== 0
@@ -106,16 +102,15 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const displays = createDisplays({ canPoint: !headless && !plain, browser: browsers.main })
   const opening = createOpening({ headless, scriptedUser })
   const boxes = createBoxes({ openWindow: openBoxWindow })
-  const places = createPlaces()
   const dialogs = createDialogs({
     headless,
     scriptedUser,
     name: () => about.name,
     own: plain
       ? {
-          message: async (owner, asked) => boxes.message(inFront(owner)?.page ?? null, asked),
+          message: async (owner, asked) => boxes.message((owner ?? shownWindows()[0]?.window)?.page ?? null, asked),
           async openFiles(owner, asked) {
-            const handle = inFront(owner)
+            const handle = (owner && windows.get(owner.page)) ?? shownWindows()[0]
             if (!handle) throw new Error('No window can ask for files')
             return pickFiles(handle, asked)
           },
@@ -135,21 +130,16 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const channels = createChannels({
     calls: {
       '~size': (page, ...sizes) => {
-        const [width = 0, height = 0, scale = 1] = sizes.map(Number)
-        windows.get(page)?.contentResized(width, height, scale)
+        const [width = 0, height = 0] = sizes.map(Number)
+        windows.get(page)?.contentResized(width, height)
       },
-      '~press': page => page.focus(),
+      '~press': page => viewOf(page)?.frame.pressed(),
       '~boxes': page => boxes.view(page),
       '~box-drawn': (_, id) => boxes.drawn(String(id)),
       '~box-answer': (page, id, button) => boxes.answer(page, String(id), Number(button)),
-      '~front': page => {
-        front = page
-      },
-      '~places': page => places.view(page),
-      '~bring': (page, id) => places.bring(page, String(id)),
       // A view needs only its fields' menu; the rest belongs to the window.
-      '~menu': page => menu.view().filter(({ isForFields }) => isForFields || !viewPages.has(page)),
-      '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? viewPages.get(page) ?? null),
+      '~menu': page => menu.view().filter(({ isForFields }) => isForFields || !viewOf(page)),
+      '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? viewOf(page) ?? null),
     },
     questions: {
       '~alert': (page, message) => dialogs.message(ownerOf(page), { title: about.name, message }),
@@ -160,18 +150,16 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
   })
 
-  /** The page that shows a dialog of this window: the view in front of it, if the user works in that. */
-  function inFront(owner: Window | null): PageHandle | null {
-    const window = (owner && windows.get(owner.page)) ?? shownWindows()[0]
-    return window ? (places.inFront(window.page, front) ?? window) : null
-  }
   /**
    * Message boxes come first, so that they get the keys before the menu. Otherwise `alert` and `confirm` ask the
    * program: a page that is blocked by them can't draw a box.
    */
   const frameScripts: PageScript[] =
-    plain && !headless ? ['message-boxes', 'view-places', 'window-frame'] : ['asked-boxes', 'window-frame']
+    plain && !headless
+      ? ['message-boxes', 'view-frames', 'window-frame']
+      : ['asked-boxes', 'view-frames', 'window-frame']
   const shownWindows = () => [...windows.values()].filter(({ isHidden }) => !isHidden)
+  const viewOf = (page: Page) => [...views.values()].find(handle => handle.page === page)
 
   /** Closes the windows, which their pages may refuse. The program ends with the last one. */
   function quit() {
@@ -212,13 +200,15 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   async function open(browser: Browser, page: PageOptions, scripts: PageScript[]) {
     const partition = partitions.partition(page.partition)
     const blank = await browsers.blankWindow(browser, await partition.contextIn(browser))
-    const own: PageScript[] = browser.headless ? scripts : [...scripts, 'quiet-links']
-    return openPage({ browser, ...blank }, partition, page, own, {
-      system: { platform: process.platform, arch: process.arch },
-      claimSocket: sockets.claim,
-      call: channels.call,
-      question: channels.question,
-    })
+    return openPage({ browser, ...blank }, partition, page, withQuietLinks(browser, scripts), services)
+  }
+  const withQuietLinks = (browser: Browser, scripts: PageScript[]): PageScript[] =>
+    browser.headless ? scripts : [...scripts, 'quiet-links']
+  const services: PageServices = {
+    system: { platform: process.platform, arch: process.arch },
+    claimSocket: sockets.claim,
+    call: channels.call,
+    question: channels.question,
   }
 
   /** Opens a window only for a message box. */
@@ -270,13 +260,8 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
 
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
-      const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
+      const browser = await (wanted.hidden ? browsers.offscreen() : browsers.main())
       const handle = await withFailureDialog(open(browser, wanted, wanted.hidden ? [] : frameScripts))
-      // Its question before closing belongs to itself, also when a view's window was focused last. This listener has to
-      // come before that of `openWindow`, which asks.
-      handle.session.on('Page.javascriptDialogOpening', ({ type }) => {
-        if (type === 'beforeunload') front = handle.page
-      })
       const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {
@@ -287,17 +272,16 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       return opened.window
     },
     async createView(wanted) {
-      const isApart = plain && !headless
-      const scripts: PageScript[] = ['view-frame', 'window-frame']
-      if (isApart) scripts.unshift('message-boxes', 'apart-view')
-      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, scripts)
-      const opened = isApart ? openApartView(handle, places) : openView(handle)
+      const [window] = shownWindows()
+      if (!window) throw new Error('There is no window for the view')
+      const { browser } = window
+      const { change, ...blank } = await viewFrames.open(window)
+      const scripts = withQuietLinks(browser, ['view-frame', 'window-frame'])
+      const handle = openPage({ browser, ...blank }, partitions.partition(wanted.partition), wanted, scripts, services)
+      handle.session.tell('Runtime.runIfWaitingForDebugger')
+      const opened = openView(handle, blank.frame, change)
       views.set(opened.view, opened)
-      viewPages.set(handle.page, handle)
-      handle.page.on('closed', () => {
-        views.delete(opened.view)
-        viewPages.delete(handle.page)
-      })
+      handle.page.on('closed', () => views.delete(opened.view))
       return opened.view
     },
     answer: channels.answer,

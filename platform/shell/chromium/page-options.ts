@@ -16,6 +16,7 @@ export type IsolatedOptions = {
   /** The largest message that the socket accepts. */
   mostBytes: number
   args: Record<string, string>
+  isView: boolean
   system: { platform: string; arch: string }
 }
 
@@ -30,5 +31,5 @@ export type MenuView = {
 /** A message box for a page to draw. */
 export type BoxView = { id: string; message: string; detail?: string; buttons: string[]; careful?: boolean }
 
-/** The area of a view that is shown in a separate window. */
-export type PlaceView = { id: string; area: Rect }
+/** A view for the window's page to draw as a frame, which begins at `address`. */
+export type FrameView = { id: string; address: string; area: Rect; isShown: boolean }

@@ -8,7 +8,6 @@
 const functions = import.meta.glob<() => void>('./page/*.ts', { eager: true, import: 'default' })
 
 export type PageScript =
-  | 'apart-view'
   | 'asked-boxes'
   | 'copy-content'
   | 'crossing'
@@ -21,7 +20,7 @@ export type PageScript =
   | 'quiet-links'
   | 'recode-picture'
   | 'view-frame'
-  | 'view-places'
+  | 'view-frames'
   | 'window-frame'
 
 export const scriptOf = (name: PageScript): string => `(${functions[`./page/${name}.ts`]})`

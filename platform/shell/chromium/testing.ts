@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { serialQueue } from '#common/queues.ts'
+import { MAIN_PROFILE } from './browser/browsers.ts'
 import type { DialogAnswer, DialogKind, LogEntry } from './desktop/scripted-user.ts'
 import { namedSocket } from './instance.ts'
 import type { TestRequest } from './test-port.ts'
@@ -62,8 +63,8 @@ export async function connectToShell(socket: string) {
  * The endpoint for Playwright's `connectOverCDP` of a program that runs with `debug`. Playwright would look up an `http:`
  * address through the proxy that the environment names.
  */
-export const playwrightAddress = (userData: string, profile = 'chromium') =>
+export const playwrightAddress = (userData: string) =>
   eventually(async () => {
-    const [port, path] = (await readFile(join(userData, profile, 'DevToolsActivePort'), 'utf8')).split('\n')
+    const [port, path] = (await readFile(join(userData, MAIN_PROFILE, 'DevToolsActivePort'), 'utf8')).split('\n')
     return port && path ? `ws://127.0.0.1:${port}${path}` : null
   }, 'The browser opened no debugging port')

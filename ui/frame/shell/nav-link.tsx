@@ -1,12 +1,13 @@
 import { createLink, useLocation } from '@tanstack/react-router'
 import { type ComponentProps, type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react'
 import { isRailLabel } from '#common/navigation-labels.ts'
+import { viewCoversPage } from '#ui/kit/desktop/views.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
 /** To where the business helper's view begins: nothing of the page's own tooltip shows beside that view. */
 const GAP = 12
 
-/** The business helper's native view covers the page's tooltips, so the main process draws them above it. */
+/** Where the business helper's view covers the page's tooltips, the main process draws them above it. */
 function reportTooltip(tooltip: { label: string; x: number; y: number } | null) {
   // A missing tooltip isn't worth an error message.
   window.dovrelDesktop?.setBusinessHelperTooltip?.(tooltip).catch(() => {})
@@ -19,7 +20,10 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
   // A tooltip that gets disabled while it is open never reports that it closed.
   if (open && !enabled) setOpen(false)
   const underHelper =
-    useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled && isRailLabel(label)
+    useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) &&
+    enabled &&
+    isRailLabel(label) &&
+    viewCoversPage()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of label also removes the old tooltip
   useEffect(() => (underHelper ? () => reportTooltip(null) : undefined), [underHelper, label])

@@ -19,7 +19,7 @@ export type OverlayOptions = {
   logo?: string
   /** Runs inside the helper's own page. */
   native?: boolean
-  /** Shows only the shade, without the tip. */
+  /** Shows only the shade around the elements, without the tip. */
   shellOnly?: boolean
 }
 
@@ -87,9 +87,9 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
       }
     }
     const holes = found
-      .map(element => holeOf(element.getBoundingClientRect(), area, MARGIN))
+      .map(element => holeOf(element.getBoundingClientRect(), area, options.shellOnly ? 0 : MARGIN))
       .filter((hole): hole is Box => hole !== null)
-    shade.draw(area, holes)
+    shade.draw(area, holes, !options.shellOnly)
     if (!tip) return
     const { x, y } = tipPlace(area, { width: tip.offsetWidth, height: tip.offsetHeight }, holes, options.step === 1)
     tip.style.left = `${x}px`
@@ -166,7 +166,7 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
 
   function draw() {
     root.dataset.native = String(options.native === true)
-    // Without a tip the shade lets clicks through: the button that brings back the helper's own window lies below it.
+    // Without a tip the shade lets clicks through: the helper's view, which shows it, may lie below.
     root.inert = options.shellOnly === true
     tip?.remove()
     tip = options.shellOnly ? null : makeTip()

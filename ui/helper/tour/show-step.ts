@@ -7,6 +7,7 @@ import './onboarding.css'
 
 const CONTEXT_MS = 8000
 const RETRY_MS = 500
+const HELPER = '[data-onboarding="helper"]'
 
 /** Shows one step. For the helper's step, the tip moves into the helper's own page as soon as that is ready. */
 export function showStep(
@@ -39,7 +40,7 @@ export function showStep(
   const stopHandOver = step === helperStep ? handOver() : null
 
   function handOver(): () => void {
-    const area = document.querySelector<HTMLElement>('[data-onboarding="helper"]')
+    const area = document.querySelector<HTMLElement>(HELPER)
     const tell = (active: boolean) => bridge.setBusinessHelperTour({ token, active })
     let accepted = false
     let pending = false
@@ -49,8 +50,7 @@ export function showStep(
 
     async function check() {
       if (!shown || !bridge.setBusinessHelperTour) return
-      const { onboardingReady, onboardingStatus } =
-        document.querySelector<HTMLElement>('[data-onboarding="helper"]')?.dataset ?? {}
+      const { onboardingReady, onboardingStatus } = document.querySelector<HTMLElement>(HELPER)?.dataset ?? {}
       // A menu or dialog hides the view and its tip: the tip is handed over again when the view is ready.
       if (onboardingReady !== 'true') {
         accepted = false
@@ -70,7 +70,7 @@ export function showStep(
       if (!shown || !isCurrent()) return void tell(false).catch(() => {})
       // The view may have been hidden and shown again during the request.
       accepted = answer && !interrupted
-      if (accepted) overlay.update({ ...options, shellOnly: true })
+      if (accepted) overlay.update({ ...options, shellOnly: true, selectors: [HELPER] })
       else retry = setTimeout(check, RETRY_MS)
       failed = false
     }

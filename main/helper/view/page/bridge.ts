@@ -10,9 +10,9 @@ type OpenSessionRequest = {
   deliveryId: string
 }
 
-/** The preload bridge of the helper's page. It is exposed to no other page and no nested frame. */
+/** The preload bridge of the helper's page. It is exposed to no other page. */
 export default function bridge(host: BridgeHost): void {
-  if (window !== window.top || location.origin !== host.args['morvia-harness-origin']) return
+  if (location.origin !== host.args['morvia-harness-origin']) return
   const { invoke } = host
 
   /** Adds a listener and returns the function that removes it. */

@@ -14,6 +14,8 @@ export type BlankWindow = { session: Session; targetId: string; system: SystemWi
  * as the program's pages, so that these reuse its renderer process.
  */
 const HOST = 'window'
+/** Where views begin: another site than that of the program's pages, so that each has a process of its own. */
+export const VIEW_ORIGIN = `http://${HOST}.view.localhost`
 export const isBlankHost = (host: string) => /^window\.[\w-]+\.localhost$/.test(host)
 
 /**

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
@@ -14,22 +14,15 @@ import { isPrepared } from './profile.ts'
 const RELEASED_MS = 6000
 /** A cold start may take half a minute. A browser whose policies forbid remote debugging never answers. */
 const ANSWER_MS = 60_000
-/** How long the start of a partition's browser may wait for the zoom of the window, whose page may hang. */
-const ZOOM_MS = 5000
 
-/** The profile folder for a partition's visible pages. */
-export const profileOf = (partition: string): string =>
-  partition === ''
-    ? 'chromium'
-    : join('chromium-partitions', createHash('sha256').update(partition).digest('hex').slice(0, 16))
+/** The profile folder of the browser with the window. */
+export const MAIN_PROFILE = 'chromium'
+/** Where former versions had a browser for each account's view. */
+const FORMER_PROFILES = 'chromium-partitions'
 
 export type Browsers = ReturnType<typeof createBrowsers>
 
-/**
- * Starts and tracks the browser processes. A headless run has one. A visible run has another, headless one for
- * offscreen pages, and one for each named partition with visible pages, because permissions can only be set for a
- * browser's own profile.
- */
+/** Starts and tracks the browser processes. A headless run has one, a visible run another, headless one for hidden pages. */
 export function createBrowsers(options: {
   headless: boolean
   /** See `ChromiumShellOptions`. */
@@ -43,8 +36,6 @@ export function createBrowsers(options: {
   /** For headless browsers. */
   flags: readonly string[]
   debug: boolean
-  /** The zoom of the program's window. Browsers of partitions start with the same. */
-  zoom(): Promise<number>
   /** Called when a browser process has been spawned. */
   onLaunch(): void
   /** Called when the main browser has exited unexpectedly. */
@@ -82,14 +73,7 @@ export function createBrowsers(options: {
     }
   }
 
-  /** Without the answer of the window's page the browser keeps its last zoom. */
-  const windowZoom = () =>
-    within(ZOOM_MS, options.zoom(), () => new Error('The page is silent')).catch(error => {
-      console.warn('The zoom is unknown', error)
-      return undefined
-    })
-
-  type Launch = { partition: string; headless: boolean; profile: string; withWindow: boolean }
+  type Launch = { headless: boolean; profile: string; withWindow: boolean }
   function start(key: string, { withWindow, ...launch }: Launch) {
     const started = running.get(key)
     if (started) return started
@@ -103,13 +87,14 @@ export function createBrowsers(options: {
       const profile = join(options.userData(), launch.profile)
       // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
-      const zoom = launch.partition ? await windowZoom() : undefined
       const browser = await launchUntilAnswered(() =>
-        launchBrowser({ ...launch, profile, port, flags, zoom, url: withWindow ? url : null, plain }),
+        launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
       ).catch(error => {
         running.delete(key)
         throw error
       })
+      if (key === 'main')
+        rm(join(options.userData(), FORMER_PROFILES), { recursive: true, force: true }).catch(() => {})
       browser.ended.then(code => {
         running.delete(key)
         if (key === 'main' && !ending) options.onGone(code, browser.lastWords())
@@ -125,17 +110,12 @@ export function createBrowsers(options: {
     return starting
   }
 
-  const main = () => start('main', { partition: '', headless, profile: profileOf(''), withWindow: true })
-  // With `plain` the initial window can't be hidden, and the partition may be used long before it has a page.
-  const own = (partition: string) =>
-    start(`own ${partition}`, { partition, headless, profile: profileOf(partition), withWindow: !plain })
+  const main = () => start('main', { headless, profile: MAIN_PROFILE, withWindow: true })
   return {
     main,
     /** The browser for offscreen pages. */
     offscreen: () =>
-      headless
-        ? main()
-        : start('hidden', { partition: '', headless: true, profile: 'chromium-hidden', withWindow: false }),
+      headless ? main() : start('hidden', { headless: true, profile: 'chromium-hidden', withWindow: false }),
     /** Ends the offscreen browser when it has no more pages. */
     async restOffscreen() {
       const browser = await running.get('hidden')
@@ -143,9 +123,6 @@ export function createBrowsers(options: {
       const { browserContextIds } = await browser.send('Target.getBrowserContexts')
       if (browserContextIds.length === 0) await browser.end()
     },
-    /** The browser for a partition's visible pages. */
-    of: (partition: string) => (headless || partition === '' ? main() : own(partition)),
-    running: (partition: string) => running.get(headless || partition === '' ? 'main' : `own ${partition}`) ?? null,
     /** Opens a blank window for a page, or reuses the browser's initial one. */
     async blankWindow(browser: Browser, browserContextId: string | undefined): Promise<BlankWindow> {
       const first = browserContextId === undefined && firstWindows.get(browser)

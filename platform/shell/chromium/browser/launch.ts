@@ -58,8 +58,6 @@ const LAST = { characters: 4000, lines: 6 }
 export type Browser = Connection & {
   readonly headless: boolean
   readonly profile: string
-  /** The partition that uses this browser's default context; others get browser contexts of their own. */
-  readonly partition: string
   /** Resolves with the exit code when the browser has exited. */
   readonly ended: Promise<number | null>
   /** The last lines of its error output. */
@@ -83,21 +81,18 @@ const screenFlags = () =>
 /** Starts a browser with a window on `url`. It is controlled over private pipes instead of a debugging port. */
 export async function launchBrowser(options: {
   profile: string
-  partition: string
   headless: boolean
   /** The port of the shell's server, which serves the program's schemes. */
   port: number
   url: string | null
   flags?: string[]
-  /** The zoom of its pages; by default as it was. */
-  zoom?: number
   /** Skips the wait for an earlier browser on the same profile: the caller retries instead. */
   plain: boolean
 }): Promise<Browser> {
-  const { profile, partition, headless, port } = options
+  const { profile, headless, port } = options
   const program = findChromium()
   if (!options.plain) await profileReleased(profile)
-  await prepareProfile(profile, options.zoom)
+  await prepareProfile(profile)
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : screenFlags())]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
@@ -128,7 +123,6 @@ export async function launchBrowser(options: {
     ...connection,
     headless,
     profile,
-    partition,
     ended: ended.then(code => {
       removeInstanceSocket(profile, child.pid)
       return code

@@ -27,15 +27,15 @@ test('what an earlier browser has remembered goes, its other data and settings s
   const { profile, file, left, preferences } = await openProfile()
   const known = { autofill: { seed: 'a', profile_enabled: true }, partition: { per_host_zoom_levels: { x: {} } } }
   await writeFile(file, JSON.stringify(known))
-  await prepareProfile(profile, 1.2)
+  await prepareProfile(profile)
   expect(await left()).toEqual(['Cookies', 'IndexedDB', 'Network Data', 'Preferences'])
   expect(await preferences()).toMatchObject({
     autofill: { seed: 'a', profile_enabled: false },
     credentials_enable_service: false,
-    partition: { per_host_zoom_levels: { x: {} }, default_zoom_level: { x: 1 } },
+    partition: { per_host_zoom_levels: { x: {} } },
   })
 
-  // Later starts write nothing, and keep the zoom.
+  // Later starts write nothing.
   const mark = await markOf(file)
   await prepareProfile(profile)
   expect(await markOf(file)).toBe(mark)
@@ -63,7 +63,7 @@ test('preferences that can’t be read stay as they are, and don’t keep the br
   onTestFinished(() => warn.mockRestore())
   // A link to itself: no program can read it, not even root's.
   await symlink('Preferences', file)
-  await prepareProfile(profile, 1.2)
+  await prepareProfile(profile)
   expect(await readlink(file)).toBe('Preferences')
   expect(await left()).not.toContain('Web Data')
   expect(warn).toHaveBeenCalledWith(expect.any(String), expect.objectContaining({ code: 'ELOOP' }))

@@ -17,9 +17,6 @@ const FORGETFUL = {
 /** The databases of typed texts and of passwords, with their journals, and the open pages with their fields. */
 const REMEMBERED = /^(((Account )?Web|Login) Data|Sessions)/
 
-/** The browser counts in steps of a fifth; "x" is the profile's own storage. */
-const zoomedTo = (zoom: number) => ({ partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } } })
-
 /** A deep copy of `known` with the members of `wanted`. */
 const merged = (known: unknown, wanted: PlainRecord): PlainRecord => {
   const kept = isRecord(known) ? known : {}
@@ -62,15 +59,14 @@ async function setPreferences(folder: string, wanted: PlainRecord) {
 
 /**
  * Prepares a profile for the next start of its browser, which reads its preferences only then and has no commands for
- * these. What is typed into pages isn't remembered, and what was is deleted. `zoom` is for all pages that the user
- * hasn't zoomed by himself. Failures are only logged: the program starts nevertheless.
+ * these. What is typed into pages isn't remembered, and what was is deleted. Failures are only logged: the program
+ * starts nevertheless.
  */
-export async function prepareProfile(profile: string, zoom?: number): Promise<void> {
+export async function prepareProfile(profile: string): Promise<void> {
   const folder = join(profile, 'Default')
-  const wanted = zoom === undefined ? FORGETFUL : { ...FORGETFUL, ...zoomedTo(zoom) }
   const told = (step: Promise<void>) =>
     step.catch(error => console.warn('The browser’s profile could not be prepared', error))
-  await Promise.all([forget(folder), setPreferences(folder, wanted)].map(told))
+  await Promise.all([forget(folder), setPreferences(folder, FORGETFUL)].map(told))
 }
 
 /**

@@ -2,7 +2,7 @@
  * Runs in every frame of a page. Blocks clicks, keys and drops that would open the browser's own tabs, pages or tools, and
  * those that would throw away what the user has typed.
  */
-export default function everyFrame(isMac: boolean) {
+export default function everyFrame(isMac: boolean, isView: boolean) {
   // Turns clicks that open a tab into requests for a new window, which the program handles.
   const onClick = (event: MouseEvent) => {
     const apart = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
@@ -14,10 +14,15 @@ export default function everyFrame(isMac: boolean) {
   addEventListener('click', onClick)
   addEventListener('auxclick', onClick)
 
-  /** The document of the top frame; null in a frame of another origin, which can't see it. */
-  const topDocument = () => {
+  /**
+   * The document of the page's main frame, which for a view lies in the window's page. Null in a frame of another origin,
+   * which can't see it.
+   */
+  const mainDocument = () => {
+    let frame: Window = window
+    while (frame.parent !== (isView ? window.top : frame)) frame = frame.parent
     try {
-      return window.top?.document ?? null
+      return frame.document
     } catch {
       return null
     }
@@ -33,7 +38,7 @@ export default function everyFrame(isMac: boolean) {
         showsDialog(frame.contentDocument),
     )
   const isDialogOpen = () => {
-    const page = topDocument()
+    const page = mainDocument()
     return page === null || showsDialog(page)
   }
 
@@ -63,7 +68,7 @@ export default function everyFrame(isMac: boolean) {
   // The browser's context menu is allowed in text fields only, for windows without a menu of their own. The page's menu
   // can't open in a frame of another origin.
   addEventListener('contextmenu', event => {
-    if (!isField(event.composedPath()) || !topDocument()) event.preventDefault()
+    if (!isField(event.composedPath()) || !mainDocument()) event.preventDefault()
   })
 
   /** Whether text or a picture is being moved inside rich text, which is the browser's own work. */

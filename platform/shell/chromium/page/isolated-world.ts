@@ -13,14 +13,15 @@ export default function isolatedWorld(
   crossing: typeof createCrossing,
   parcels: typeof createParcels,
   options: IsolatedOptions,
-  everyFrame: (isMac: boolean) => void,
+  everyFrame: (isMac: boolean, isView: boolean) => void,
   scripts: ((host: BridgeHost) => void)[],
 ) {
   const world = globalThis as unknown as Record<string, unknown>
   const binding = world[options.binding] as ((text: string) => void) | undefined
   delete world[options.binding]
-  everyFrame(options.system.platform === 'darwin')
-  if (window !== window.top || !binding) return
+  everyFrame(options.system.platform === 'darwin', options.isView)
+  // A view is itself a frame of the window's page.
+  if ((options.isView ? window.parent : window) !== window.top || !binding) return
 
   const { expose } = crossing(options.names.beside, options.names.page)
   const { pack, unpack, asBytes } = parcels()

@@ -1,19 +1,23 @@
 import type { BridgeHost } from '../../index.ts'
 
-/** For a view within a window: focuses it when it's pressed, and blocks the browser's shortcuts. */
+/** For a view, which is a frame in the window's page: keeps its focused field, and blocks the browser's shortcuts. */
 export default function viewFrame(host: BridgeHost) {
   addEventListener('pointerdown', () => void host.invoke('~press'), true)
-  /** With each press the window manager takes the focus for a moment. The page would close the menu that is being used. */
-  const PRESS_MS = 300
-  addEventListener(
-    'blur',
-    event => {
-      if (event.target !== window || !event.isTrusted) return
-      event.stopImmediatePropagation()
-      setTimeout(() => document.hasFocus() || dispatchEvent(new FocusEvent('blur')), PRESS_MS)
-    },
-    true,
-  )
+
+  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back,
+  // unless the user has selected text to copy.
+  let field: HTMLElement | null = null
+  addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')) field = target
+  })
+  function giveBack() {
+    const isFree = document.activeElement === document.body && getSelection()?.isCollapsed !== false
+    if (isFree) field?.focus({ preventScroll: true })
+  }
+  // The browser focuses a pressed field itself, after this event. If it had the focus by then, input methods (IME) would
+  // stay off in it.
+  addEventListener('focus', () => setTimeout(giveBack))
+
   /** The Ctrl shortcuts that text fields need, and those that zoom; all others are blocked. */
   const editing = ['a', 'c', 'v', 'x', 'y', 'z', 'arrowleft', 'arrowright', 'arrowup', 'arrowdown']
   const zoom = ['+', '-', '=', '0']

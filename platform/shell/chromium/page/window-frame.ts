@@ -57,11 +57,11 @@ export default function windowFrame(host: BridgeHost) {
     return element?.contentDocument ? focusedIn(element.contentDocument) : element
   }
 
-  function close() {
+  function close(returnsFocus = true) {
     if (!isOpen()) return
     box.hidePopover()
     box.remove()
-    ;(focused as HTMLElement | null)?.focus?.({ preventScroll: true })
+    if (returnsFocus) (focused as HTMLElement | null)?.focus?.({ preventScroll: true })
   }
   /** Opens the whole menu in the corner, or a field's context menu at the mouse: then the field keeps the focus. */
   function open(shown: MenuView[], at?: { x: number; y: number }) {
@@ -161,9 +161,23 @@ export default function windowFrame(host: BridgeHost) {
       event.stopPropagation()
     })
   }
-  const onPointerDown = ({ target }: Event) => target !== box && close()
-  /** The focus may only move between the page's frames and the menu, or come back: a pressed view takes the keyboard. */
-  const onBlur = () => setTimeout(() => document.hasFocus() || close(), 100)
+  /** A press in a view, which is passed on here, has moved the focus there: it stays. */
+  const onPointerDown = ({ target, isTrusted }: Event) => target !== box && close(isTrusted)
+  /** The focus may only move between the page's frames and the menu, or come back. */
+  const onBlur = () => {
+    altAlone = false
+    setTimeout(() => document.hasFocus() || close(), 100)
+  }
+  // Some desktops keep the F4 of Alt+F4 for themselves: the Alt that is released then opens no menu.
+  addEventListener('beforeunload', () => {
+    altAlone = false
+  })
+  // A question of the program takes the keys.
+  addEventListener(
+    'focusin',
+    ({ target }) => (target as HTMLElement).dataset?.messageBox === undefined || close(),
+    true,
+  )
   const onLoad = ({ target }: Event) => {
     const { contentDocument, contentWindow } = target as Partial<HTMLIFrameElement>
     if (contentDocument && contentWindow) serve(contentWindow)

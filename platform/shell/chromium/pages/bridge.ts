@@ -192,13 +192,14 @@ function bridgeFunction(path: string): string {
 export async function installWorlds(
   session: Session,
   page: PageOptions,
-  options: Pick<IsolatedOptions, 'names' | 'label' | 'system'> & { own: PageScript[] },
+  options: Pick<IsolatedOptions, 'names' | 'label' | 'system' | 'isView'> & { own: PageScript[] },
 ): Promise<void> {
-  const { names, label, system, own } = options
+  const { names, label, system, isView, own } = options
   const isolated: IsolatedOptions = {
     names,
     label,
     system,
+    isView,
     binding: BINDING,
     mostBytes: MOST_MESSAGE_BYTES,
     args: page.args ?? {},
@@ -212,7 +213,7 @@ export async function installWorlds(
     scriptOf('every-frame'),
     `[${scripts.join(',')}]`,
   )
-  const mainScript = callOf('page-world', scriptOf('crossing'), JSON.stringify(names))
+  const mainScript = callOf('page-world', scriptOf('crossing'), JSON.stringify(names), String(isView))
   await Promise.all([
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: mainScript }),
@@ -221,8 +222,11 @@ export async function installWorlds(
 }
 
 /** Installs the script of every frame in one that runs in its own process. */
-export function installFrameScript(frame: Session, { platform }: IsolatedOptions['system']): void {
-  const source = callOf('every-frame', String(platform === 'darwin'))
+export function installFrameScript(
+  frame: Session,
+  { system, isView }: Pick<IsolatedOptions, 'system' | 'isView'>,
+): void {
+  const source = callOf('every-frame', String(system.platform === 'darwin'), String(isView))
   frame.tell('Page.addScriptToEvaluateOnNewDocument', { source, worldName: WORLD })
   // It runs once the document's main world exists, which nothing else creates where the page's scripts are disabled.
   const createWorld = () => frame.tell('Runtime.evaluate', { expression: '0' })

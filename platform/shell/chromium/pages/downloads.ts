@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -6,13 +7,25 @@ import type { Off, Page } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Partition } from '../partitions/partitions.ts'
 
+/** The folders into which the browsers write, by browser context: the pages of one context can't have several. */
+const folders = new WeakMap<Browser, Map<string | undefined, Promise<string>>>()
+
+function folderOf(browser: Browser, browserContextId: string | undefined): Promise<string> {
+  const known = folders.get(browser) ?? new Map<string | undefined, Promise<string>>()
+  folders.set(browser, known)
+  const folder = known.get(browserContextId) ?? mkdtemp(join(tmpdir(), 'shell-downloads-'))
+  known.set(browserContextId, folder)
+  return folder
+}
+
 /** Saves a page's downloads to the paths that `rule` returns. The browser first writes them into a temporary folder. */
 export async function watchDownloads(
   { browser, partition, targetId }: { browser: Browser; partition: Partition; targetId: string },
   ...[rule, saved]: Parameters<Page['onDownload']>
 ): Promise<Off> {
-  const folder = await mkdtemp(join(tmpdir(), 'shell-downloads-'))
   const browserContextId = await partition.contextIn(browser)
+  const folder = await folderOf(browser, browserContextId)
+  browser.ended.then(() => rmSync(folder, { recursive: true, force: true }))
   const wanted = new Map<string, Promise<string | null>>()
   const offs = [
     browser.on('Browser.downloadWillBegin', async ({ frameId, guid, suggestedFilename }) => {
@@ -47,6 +60,5 @@ export async function watchDownloads(
   })
   return () => {
     for (const off of offs) off()
-    rm(folder, { recursive: true, force: true }).catch(() => {})
   }
 }

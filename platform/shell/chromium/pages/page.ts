@@ -1,3 +1,4 @@
+import { messageOf } from '#common/failure.ts'
 import type { Off, Page, PageOptions } from '../../index.ts'
 import type { BlankWindow } from '../browser/blank.ts'
 import type { Browser } from '../browser/launch.ts'
@@ -14,16 +15,31 @@ import { permitDocument, type RequestRules, watchRequests } from './requests.ts'
 
 type Event = 'loaded' | 'crashed' | 'closed'
 
+/** The frame of the window's page that holds a view's page. */
+export type ViewFrame = {
+  /** The address of the window's page, in the browser's form. */
+  around(): string
+  /** `asks`: leaves the keyboard to an open dialog or menu of the window's page. */
+  focus(asks: boolean): void
+  /** Tells the window's page that the user has pressed the view. */
+  pressed(): void
+  remove(): void
+}
+
 /** A page with what its window or view needs to control it. */
 export type PageHandle = BlankWindow & {
   page: Page
   browser: Browser
+  /** Resolves to the frame that begins at this address. */
+  frameAt(address: string): Promise<{ session: Session; targetId: string }>
   /** Closes the page without its `beforeunload` question. */
   destroy(): void
   /** Adds a step that must finish before the page loads a new document. */
   prepare(step: Promise<unknown>): void
   allowsNavigation(url: string): boolean
   toProgram(url: string): string
+  /** The page's URL in the browser's form. */
+  address(): string
 }
 
 export type PageServices = {
@@ -35,17 +51,19 @@ export type PageServices = {
 }
 
 /**
- * Turns a blank browser window into one of the program's pages. The set-up continues after the return: see `prepared`.
+ * Turns a blank browser window, or a blank frame for a view, into one of the program's pages. The set-up continues after
+ * the return: see `prepared`.
  */
 export function openPage(
-  blank: BlankWindow & { browser: Browser },
+  blank: BlankWindow & { browser: Browser; frame?: ViewFrame },
   partition: Partition,
   options: PageOptions,
   /** The shell's own scripts for the isolated world. */
   own: PageScript[],
   services: PageServices,
 ): PageHandle {
-  const { browser, session, targetId, system } = blank
+  const { browser, session, targetId, system, frame } = blank
+  const isView = frame !== undefined
   const { addresses } = partition
   const listeners: Record<Event, Set<() => void>> = { loaded: new Set(), crashed: new Set(), closed: new Set() }
   const emit = (event: Event) => {
@@ -66,7 +84,27 @@ export function openPage(
   /** The URL of a document whose permissions are being decided before it arrives: `page.url` returns it meanwhile. */
   let arriving: string | null = null
 
-  const destroy = () => void browser.tell('Target.closeTarget', { targetId })
+  /** Whether the last document that has arrived is the browser's own page about a failure. */
+  let hasFailed = false
+  /** What to do with the frames that are awaited: by address, and by id once they have one. */
+  const awaited = new Map<string, (found: { session: Session; targetId: string }) => void>()
+
+  const destroy = () => (frame ? frame.remove() : void browser.tell('Target.closeTarget', { targetId }))
+  async function navigate(address: string) {
+    const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
+    if (errorText) throw new Error(errorText)
+    // There is no loader for a navigation within the document.
+    if (loaderId) await loaded(loaderId)
+    if (isFresh) await session.tell('Page.resetNavigationHistory')
+    isFresh = false
+  }
+  /** Keeps a view's documents out of the window's history, where "back" would lead from one to the other. */
+  async function replace(address: string) {
+    const begun = session.once('Page.frameStartedNavigating')
+    await evaluate(session, `location.replace(${JSON.stringify(address)})`)
+    await loaded((await begun).loaderId)
+    if (hasFailed) throw new Error('net::ERR_FAILED')
+  }
   const page: Page = {
     get url() {
       return arriving ?? addresses.toProgram(frames.address())
@@ -83,12 +121,9 @@ export function openPage(
       await (addresses.isOwn(address) ? intercepting : prepared)
       loading = url
       approved = url
-      const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
-      if (errorText) throw new Error(`${errorText} (${url})`)
-      // There is no loader for a navigation within the document.
-      if (loaderId) await loaded(loaderId)
-      if (isFresh) await session.tell('Page.resetNavigationHistory')
-      isFresh = false
+      await (isView ? replace(address) : navigate(address)).catch(error => {
+        throw new Error(`${messageOf(error)} (${url})`)
+      })
     },
     send: (event, ...args) => bridge.emit(event, args),
     run: script => evaluate(session, script),
@@ -121,7 +156,8 @@ export function openPage(
     // Does nothing: throttling is disabled for the whole browser.
     setThrottle() {},
     focus() {
-      if (system) system.takeKeyboard().catch(() => {})
+      if (frame) frame.focus(false)
+      else if (system) system.takeKeyboard().catch(() => {})
       else session.tell('Page.bringToFront')
     },
     close: destroy,
@@ -147,7 +183,7 @@ export function openPage(
       return isAllowed
     },
     permit: (url: string) =>
-      permitDocument(browser, partition, url, wish => {
+      permitDocument({ browser, partition, url, around: frame?.around() }, wish => {
         arriving = url
         try {
           return partition.rules.allow({ ...wish, page, mainFrame: true, url })
@@ -164,13 +200,14 @@ export function openPage(
     // The blank page may arrive after the program's first load has begun.
     if (frame.id !== targetId || !url) return
     loading = null
-    if (frame.unreachableUrl) return
+    hasFailed = frame.unreachableUrl !== undefined
+    if (hasFailed) return
     // Some URLs, such as about:blank and blobs, bypass the request rules: the page is sent back then.
     if (isSameDocument(url, approved) || mayNavigate(url)) settled = url
     else if (settled) page.load(settled).catch(() => {})
   })
   session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
-    if (type === 'beforeunload' || !browser.headless) return
+    if (type === 'beforeunload' || !browser.headless || isView) return
     // The browser's own dialog is invisible here and blocks the page until it's answered.
     const accept = await rules.answer(`~${type === 'alert' ? type : 'confirm'} ${message}`, true)
     session.tell('Page.handleJavaScriptDialog', { accept: accept === true })
@@ -186,10 +223,12 @@ export function openPage(
   /** Applies the rules to a session. Frames of other sites run in their own processes, which are paused until then. */
   async function supervise(part: Session, intercepting = watchRequests(part, rules)): Promise<void> {
     part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
-    part.on('Target.attachedToTarget', ({ sessionId }) => {
+    part.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId: id } }) => {
       const inner = browser.session(sessionId)
+      const take = awaited.get(id)
+      if (take) return take({ session: inner, targetId: id })
       supervise(inner).catch(() => {})
-      if (hasScripts) installFrameScript(inner, services.system)
+      if (hasScripts) installFrameScript(inner, { system: services.system, isView })
       inner.tell('Runtime.runIfWaitingForDebugger')
     })
     const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
@@ -200,6 +239,11 @@ export function openPage(
       options.scripts === false && part.send('Emulation.setScriptExecutionDisabled', { value: true }),
     ])
   }
+  // A frame's own session has no address yet when it begins: this event before it names the frame.
+  session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+    const take = awaited.get(url)
+    if (take) awaited.set(frameId, take)
+  })
   const intercepting = watchRequests(session, rules)
   // All commands must be answered before the first document arrives: it may start a new renderer process, which
   // inherits only those. The browser answers some of them after it has started the page's first process.
@@ -210,7 +254,8 @@ export function openPage(
     // Saves time for every error that a page creates: without it the browser computes line numbers for a stack trace
     // that isn't used here. The error's own `stack` isn't affected.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
-    hasScripts && installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
+    hasScripts &&
+      installWorlds(session, options, { names, label: addresses.label, system: services.system, isView, own }),
   ])
   // The page's first load reports the failure.
   prepared.catch(() => {})
@@ -218,12 +263,21 @@ export function openPage(
     ...blank,
     page,
     destroy,
+    frameAt: address =>
+      new Promise(resolve => {
+        awaited.set(address, found => {
+          awaited.delete(address)
+          awaited.delete(found.targetId)
+          resolve(found)
+        })
+      }),
     prepare(step) {
       prepared = Promise.all([prepared, step])
       prepared.catch(() => {})
     },
     allowsNavigation: url => mayNavigate(url),
     toProgram: addresses.toProgram,
+    address: frames.address,
   }
 }
 

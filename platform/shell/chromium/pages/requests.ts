@@ -20,17 +20,18 @@ const PERMISSIONS: { name: string; ask: Wish }[] = [
  * one. Returns whether the document may use fullscreen, which its headers control.
  */
 export async function permitDocument(
-  browser: Browser,
-  partition: Partition,
-  url: string,
+  { browser, partition, url, around }: { browser: Browser; partition: Partition; url: string; around?: string },
   allows: (wish: Wish) => boolean | Promise<boolean>,
 ): Promise<boolean> {
-  const { origin } = new URL(partition.addresses.toBrowser(url))
+  const own = new URL(partition.addresses.toBrowser(url)).origin
+  // The permissions of a view belong to both pages. A browser that doesn't know the second member yet gives them to the
+  // window's page only.
+  const place = around ? { origin: new URL(around).origin, embeddedOrigin: own } : { origin: own }
   const browserContextId = await partition.contextIn(browser)
   await Promise.all(
     PERMISSIONS.map(async ({ name, ask }) =>
       browser.send('Browser.setPermission', {
-        origin,
+        ...place,
         browserContextId,
         permission: { name },
         setting: (await allows(ask)) ? 'granted' : 'denied',

@@ -15,9 +15,7 @@ const pageHeaders = { 'Content-Security-Policy': "default-src 'self' 'unsafe-inl
 /** A foreign web server. */
 const foreign = createServer((request, response) => {
   if (request.url === '/away') response.writeHead(302, { location: '/refused' }).end()
-  else if (request.url === '/sign-in') {
-    response.writeHead(303, { location: '/', 'set-cookie': 'sid=1; HttpOnly; SameSite=Strict; Path=/' }).end()
-  } else response.writeHead(200, { 'content-type': 'text/html' }).end(`<p>${request.headers.cookie ?? 'nobody'}`)
+  else response.writeHead(200, { 'content-type': 'text/html' }).end('<p>')
 })
 let origin = ''
 
@@ -114,19 +112,6 @@ test('a filter is asked for every request and for each redirect', async () => {
   expect(seen).toEqual(['/', '/away', '/refused'])
   hidden.destroy()
   await partition.clear()
-})
-
-test("a partition's cookies are shared by its pages and the program's own requests, and by nobody else", async () => {
-  const helper = setting.shell.partition('persist:helper')
-  expect(await (await helper.fetch(`${origin}/sign-in`)).text()).toBe('<p>sid=1')
-  expect(await helper.cookies(origin)).toEqual([{ name: 'sid', value: '1' }])
-  const view = await setting.shell.createView({ partition: 'persist:helper' })
-  await view.page.load(`${origin}/`)
-  expect(await view.page.run('document.body.textContent')).toBe('sid=1')
-  expect(await (await setting.shell.partition().fetch(`${origin}/`)).text()).toBe('<p>nobody')
-  await helper.clearCookies()
-  expect(await helper.cookies(origin)).toEqual([])
-  view.destroy()
 })
 
 test('clearing a partition leaves nothing that its pages have stored', async () => {

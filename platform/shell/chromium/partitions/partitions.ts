@@ -1,7 +1,8 @@
 import type { Ask, Partition as PublicPartition } from '../../index.ts'
 import { isBlankHost, serveBlank } from '../browser/blank.ts'
-import { type Browsers, profileOf } from '../browser/browsers.ts'
+import { type Browsers, MAIN_PROFILE } from '../browser/browsers.ts'
 import type { Browser } from '../browser/launch.ts'
+import type { Protocol } from '../browser/protocol.ts'
 import { type Addresses, createAddresses } from '../serving/addresses.ts'
 import type { Handler, Site } from '../serving/server.ts'
 import { cookieMatches, parseCookie } from './cookies.ts'
@@ -20,7 +21,7 @@ export type Partition = PublicPartition & {
   handler(scheme: string): Handler | null
   /** The program's headers for a response, with lower-case names. */
   headersFor(url: string, own: Record<string, string>): Record<string, string>
-  /** The id of the partition's browser context; undefined for the browser's default context. */
+  /** The id of the partition's browser context; undefined for the browser's own profile. */
   contextIn(browser: Browser): Promise<string | undefined>
 }
 
@@ -28,20 +29,22 @@ function createPartition(options: {
   name: string
   addresses: () => Addresses
   /** The browser that holds this partition's cookies. */
-  home: () => Promise<Browser>
-  /** The same, if it is already running. */
-  runningHome: () => Promise<Browser> | null
+  browser: () => Promise<Browser>
+  /** The site of the window's page. */
+  site: () => string
   /** Ends the browser for offscreen pages when it has none. */
   restOffscreen: () => Promise<void>
 }): Partition {
-  const { name, home } = options
+  const { name } = options
+  /** What is stored on the disk lies in the browser's own profile, as a view is a frame of the window's page. */
+  const isStored = name === '' || name.startsWith('persist:')
   const handlers = new Map<string, Handler>()
   const contexts = new Map<Browser, Promise<string>>()
   const rules: Partition['rules'] = { allow: () => false, filter: null }
   let headers: Parameters<PublicPartition['headers']>[0] = () => ({})
 
   function contextIn(browser: Browser): Promise<string | undefined> {
-    if (browser.partition === name) return Promise.resolve(undefined)
+    if (isStored) return Promise.resolve(undefined)
     const context =
       contexts.get(browser) ??
       browser.send('Target.createBrowserContext').then(({ browserContextId }) => browserContextId)
@@ -49,14 +52,23 @@ function createPartition(options: {
     return context
   }
   const store = async () => {
-    const browser = await home()
+    const browser = await options.browser()
     return { browser, browserContextId: await contextIn(browser) }
   }
 
   async function cookies(url: string) {
     const { browser, browserContextId } = await store()
     const all = await browser.send('Storage.getCookies', { browserContextId })
-    return all.cookies.filter(cookie => cookieMatches(cookie, new URL(url)))
+    return all.cookies.filter(cookie => !cookie.partitionKey && cookieMatches(cookie, new URL(url)))
+  }
+
+  async function setCookies(cookies: Protocol.Network.CookieParam[]) {
+    const { browser, browserContextId } = await store()
+    // The browser sends only such cookies in a frame of another site, as views are, and only the plain ones for its
+    // downloads.
+    const partitionKey = { topLevelSite: options.site(), hasCrossSiteAncestor: true }
+    const inFrames = cookies.map(cookie => ({ ...cookie, partitionKey, secure: true, sameSite: 'None' }) as const)
+    await browser.send('Storage.setCookies', { cookies: [...cookies, ...inFrames], browserContextId })
   }
 
   async function fetchHop(url: string, init: RequestInit): Promise<Response> {
@@ -65,10 +77,7 @@ function createPartition(options: {
     if (cookie) sent.set('cookie', cookie)
     const response = await fetch(url, { ...init, headers: sent, redirect: 'manual' })
     const received = response.headers.getSetCookie().flatMap(header => parseCookie(header, url) ?? [])
-    if (received.length) {
-      const { browser, browserContextId } = await store()
-      await browser.send('Storage.setCookies', { cookies: received, browserContextId })
-    }
+    if (received.length) await setCookies(received)
     return response
   }
 
@@ -123,19 +132,16 @@ function createPartition(options: {
       for (const [browser, context] of own) {
         await browser.tell('Target.disposeBrowserContext', { browserContextId: await context })
       }
-      const browser = await options.runningHome()
-      if (browser?.partition !== name) return
+      // A stored one with a name belongs to views, which leave nothing but cookies in the window's profile.
+      if (name) return
+      const browser = await options.browser()
       // The command needs a page of the context whose data it clears.
       const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
       const page = await browser.attach(targetId)
       await page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
       await browser.tell('Target.closeTarget', { targetId })
     },
-    async rest() {
-      const browser = name ? await options.runningHome() : null
-      if (browser?.partition === name) await browser.end()
-      await options.restOffscreen()
-    },
+    rest: options.restOffscreen,
   }
 }
 
@@ -169,10 +175,10 @@ export function createPartitions(options: {
         name,
         addresses: once(labelOf => {
           const isServed = (scheme: string) => created.handler(scheme) !== null
-          return createAddresses(labelOf(name, profileOf(name)), options.schemes, isServed)
+          return createAddresses(labelOf(name, name ? undefined : MAIN_PROFILE), options.schemes, isServed)
         }),
-        home: () => options.browsers().of(name),
-        runningHome: () => options.browsers().running(name),
+        browser: () => options.browsers().main(),
+        site: () => `http://${options.schemes.at(-1)}.localhost`,
         restOffscreen: () => options.browsers().restOffscreen(),
       })
       partitions.set(name, created)

@@ -2,6 +2,7 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { VIEW_ORIGIN } from '../browser/blank.ts'
 import { acceptSocket, type Socket } from './sockets.ts'
 
 /** Handles a request; `url` has the program's form. */
@@ -37,7 +38,8 @@ export function documentHeaders(
   headers: Record<string, string>,
   mayFillScreen: boolean,
 ): Record<string, string | string[]> {
-  const policy = headers['content-security-policy']
+  // The page's own policy can't know where views begin.
+  const policy = headers['content-security-policy']?.replace('frame-src', `frame-src ${VIEW_ORIGIN}`)
   return {
     ...headers,
     'content-security-policy': policy ? [policy, SANDBOX] : SANDBOX,

@@ -1,4 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Window } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
 import { skipWithReason, startScreen } from './fixture.ts'
@@ -49,8 +51,8 @@ afterAll(async () => {
   screen?.stop()
 })
 
-function clickAt([x, y]: readonly [number, number], title = 'workbench') {
-  const { id } = screen.window(title)
+function clickAt([x, y]: readonly [number, number]) {
+  const { id } = screen.window('workbench')
   screen.xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, Math.round(x), Math.round(y), 'click', 1)
 }
 
@@ -187,31 +189,34 @@ test('a right click in any field opens the program’s own menu there, which edi
   const { shell } = setting
   const editing = { label: '编辑', items: ['paste', 'selectAll'].map(role => ({ label: role, role })) }
   shell.setMenu([editing, { label: '文件', items: [{ label: '退出', role: 'quit' }] }])
+  const foreign = createServer((_, response) => response.setHeader('content-type', 'text/html').end(frame))
+  await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void foreign.close())
   const view = await shell.createView({})
-  await view.page.load('app://ui/frame')
-  view.place({ x: 500, y: 0, width: 200, height: 150 })
+  onTestFinished(view.destroy)
+  await view.page.load(`http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`)
+  view.place({ x: 600, y: 0, width: 200, height: 150 })
   window.add(view)
-  await expect.poll(() => screen.window('framed').isShown).toBe(true)
   screen.xdotool('windowfocus', '--sync', screen.window('workbench').id, 'key', 'ctrl+plus')
   const zoom = 1.1
   await expect.poll(() => view.page.run('devicePixelRatio')).toBeCloseTo(zoom)
   await expect.poll(() => view.page.run('innerWidth')).toBe(200)
 
-  for (const [page, title, document, [x, y], way] of [
-    [window.page, 'workbench', 'document', fields.main, 'keys'],
-    [window.page, 'workbench', 'framed.contentDocument', fields.framed, 'keys'],
-    [window.page, 'workbench', 'article.contentDocument', fields.article, 'mouse'],
-    [view.page, 'framed', 'document', fields.main, 'keys'],
+  for (const [page, left, document, [x, y], way] of [
+    [window.page, 0, 'document', fields.main, 'keys'],
+    [window.page, 0, 'framed.contentDocument', fields.framed, 'keys'],
+    [window.page, 0, 'article.contentDocument', fields.article, 'mouse'],
+    [view.page, 600, 'document', fields.main, 'keys'],
   ] as const) {
     await page.run(`${document}.querySelector('textarea, body[contenteditable]').textContent = '文字'; 0`)
-    clickAt([x * zoom, y * zoom], title)
+    clickAt([(left + x) * zoom, y * zoom])
     screen.xdotool('click', 3)
     const menu = () =>
       page.run<{ bottom: number } | null>(`document.querySelector(':popover-open')?.getBoundingClientRect().toJSON()`)
     await expect.poll(menu).toMatchObject({ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) })
     // The last item selects all.
     if (way === 'keys') screen.xdotool('key', 'Up', 'Return')
-    else clickAt([(x + 20) * zoom, (((await menu())?.bottom ?? 0) - 20) * zoom], title)
+    else clickAt([(x + 20) * zoom, (((await menu())?.bottom ?? 0) - 20) * zoom])
     await expect.poll(() => page.run(`String(${document}.getSelection())`)).toBe('文字')
   }
 })

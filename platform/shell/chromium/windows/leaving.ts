@@ -1,7 +1,10 @@
+import { evaluate } from '../browser/protocol.ts'
 import type { PageHandle } from '../pages/page.ts'
 
 /** A page that hasn't reacted to its closing by then hangs, and is destroyed. */
 const HUNG_MS = 5000
+/** Whether the page itself asks before it is left. */
+const GUARDS = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))"
 
 /**
  * Tracks why a page is being left, for its `beforeunload` question: `take` returns the pending navigation, or null when
@@ -39,7 +42,7 @@ export function watchDepartures({ session, targetId, toProgram }: PageHandle) {
  * Replaces the browser's `beforeunload` dialog with the program's own question. The browser's is refused at once, since
  * it blocks the page; if the program agrees, the navigation or closing is repeated.
  */
-export function guardLeaving(handle: PageHandle, mayLeave: () => boolean | Promise<boolean>) {
+export function guardLeaving(handle: PageHandle, mayLeave: (isGuarded: boolean) => boolean | Promise<boolean>) {
   const { page, session, targetId, destroy, allowsNavigation } = handle
   const departures = watchDepartures(handle)
   let asking = false
@@ -59,7 +62,9 @@ export function guardLeaving(handle: PageHandle, mayLeave: () => boolean | Promi
     if (agreed || asking || (wanted && !allowsNavigation(wanted.url))) return
     asking = true
     try {
-      if (!(await mayLeave())) return
+      // Views ask before their window's page is left, too, but don't answer this event.
+      const isGuarded = await evaluate<boolean>(session, GUARDS)
+      if (!(await mayLeave(isGuarded))) return
       agreed = true
       if (!wanted) destroy()
       else if (wanted.isReload) await session.tell('Page.reload')

@@ -1,98 +1,91 @@
-import type { Page, Rect, View } from '../../index.ts'
-import type { SystemWindow } from '../browser/x11.ts'
-import type { PageHandle } from '../pages/page.ts'
+import { randomUUID } from 'node:crypto'
+import { within } from '#common/waiting.ts'
+import type { Page, View } from '../../index.ts'
+import { VIEW_ORIGIN } from '../browser/blank.ts'
+import type { FrameView } from '../page-options.ts'
+import type { PageHandle, ViewFrame } from '../pages/page.ts'
 
-/** The window that a view belongs to. */
-export type ViewOwner = {
-  page: Page
-  system: SystemWindow | null
-  /** Screen pixels per CSS pixel of the page: the display's scale times the page's zoom. */
-  scale(): number
-  /** An area of the page as bounds for another window of the browser. */
-  onScreen(area: Rect): Promise<Rect>
-}
-
-export type ViewHandle = {
+export type ViewHandle = PageHandle & {
+  frame: ViewFrame
   view: View
-  /** Adds the view to a window, or removes it. Called again when the window's scale has changed. */
-  attach(owner: ViewOwner | null): void
+  /** Adds the view to its window, or removes it. */
+  attach(on: boolean): void
 }
 
-/**
- * A page over an area of a window. A visible run nests the page's own browser window in the other one; a headless run
- * only gives the page the area's size.
- */
-export function openView({ page, session, system, destroy }: PageHandle): ViewHandle {
-  // Only the window's page is asked before closing.
-  session.on('Page.javascriptDialogOpening', ({ type }) => {
-    if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true })
-  })
+/** The page may be busy, or forbid frames. */
+const DRAWN_MS = 20_000
 
-  type Place = { owner: SystemWindow | null; scale: number; area: Rect; shown: boolean }
-  let wanted: Place = { owner: null, scale: 1, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
-  let current: Place = { ...wanted, shown: false }
-  let moving = false
-  let wantsKeyboard = false
-  /** The page of the view's last window. */
-  let around: Page | null = null
+type Change = (part: Partial<FrameView>) => void
 
-  /** Applies the latest state; intermediate ones are skipped while a step is running. */
-  async function follow() {
-    if (moving) return
-    moving = true
-    while (current !== wanted && !page.closed) {
-      const next = wanted
-      if (system) await moveSystemWindow(system, current, next)
-      else await resize(next.area)
-      current = next
-      await passKeyboard()
-    }
-    moving = false
-  }
-  /** Only in the state that was wanted last, and before the next one: a hidden window can't have it. */
-  async function passKeyboard() {
-    if (!wantsKeyboard || current !== wanted) return
-    wantsKeyboard = false
-    if (isVisible(current) && (await current.owner?.hasKeyboard())) await system?.takeKeyboard()
-  }
-  const isVisible = ({ shown, owner }: Place) => shown && owner !== null
-  const resize = ({ width, height }: Rect) =>
-    session.tell('Emulation.setDeviceMetricsOverride', {
-      width: Math.max(1, width),
-      height: Math.max(1, height),
-      deviceScaleFactor: 1,
-      mobile: false,
-    })
-  async function moveSystemWindow(window: SystemWindow, before: Place, next: Place) {
-    const isNew = next.owner !== null && next.owner !== before.owner
-    if (isNew && next.owner) await window.moveInto(next.owner.id)
-    if (isNew || next.area !== before.area || next.scale !== before.scale) await window.place(next.area, next.scale)
-    if (isVisible(next)) await window.show()
-    else await window.hide()
-  }
-  const change = (part: Partial<Place>) => {
-    wanted = { ...wanted, ...part }
-    follow().catch(error => {
-      moving = false
-      // Failures are expected when the window closes, and its nested views with it.
-      if (!page.closed && !around?.closed) console.warn('The view could not be moved', error)
-    })
-  }
+/** The frames that the windows' pages draw for their views. */
+export function createViewFrames() {
+  const frames = new Map<string, { window: Page; drawn: FrameView }>()
+  const tell = (window: Page) =>
+    window.send(
+      '~views',
+      [...frames.values()].filter(frame => frame.window === window).map(({ drawn }) => drawn),
+    )
 
   return {
-    view: {
-      page,
-      place: area => change({ area }),
-      show: shown => change({ shown }),
-      takeKeyboard() {
-        wantsKeyboard = true
-        change({})
-      },
-      destroy,
+    /** Has the window's page draw a hidden frame for a view, which lasts until that page goes. */
+    async open({ page: window, session, targetId, frameAt, address: around }: PageHandle) {
+      const id = randomUUID()
+      const address = `${VIEW_ORIGIN}/${id}`
+      const drawn: FrameView = { id, address, area: { x: 0, y: 0, width: 0, height: 0 }, isShown: false }
+      function remove() {
+        frames.delete(id)
+        tell(window)
+      }
+      const gone = new Promise<never>((_, reject) => {
+        const fail = () => reject(new Error('The page around the view has gone'))
+        session.on('Page.frameNavigated', ({ frame }) => frame.id === targetId && fail())
+        session.gone.then(fail)
+      })
+      gone.catch(remove)
+      const found = frameAt(address)
+      frames.set(id, { window, drawn })
+      tell(window)
+      const frame: ViewFrame = {
+        around,
+        focus: asks => window.send('~focus-view', id, asks),
+        pressed: () => window.send('~view-pressed', id),
+        remove,
+      }
+      const change: Change = part => {
+        Object.assign(drawn, part)
+        tell(window)
+      }
+      const late = () => new Error('The page has drawn no frame for the view')
+      const place = await within(DRAWN_MS, Promise.race([found, gone]), late).catch(error => {
+        remove()
+        throw error
+      })
+      return { ...place, system: null, frame, change }
     },
-    attach(owner) {
-      around = owner?.page ?? around
-      change({ owner: owner?.system ?? null, ...(owner && { scale: owner.scale() }) })
+  }
+}
+
+/** A page in such a frame. Its window can hide it, but it can't be added to another one. */
+export function openView(handle: PageHandle, frame: ViewFrame, change: Change): ViewHandle {
+  let isAdded = false
+  let isWanted = true
+  const follow = () => change({ isShown: isAdded && isWanted })
+  return {
+    ...handle,
+    frame,
+    view: {
+      page: handle.page,
+      place: area => change({ area }),
+      show(on) {
+        isWanted = on
+        follow()
+      },
+      takeKeyboard: () => frame.focus(true),
+      destroy: handle.destroy,
+    },
+    attach(on) {
+      isAdded = on
+      follow()
     },
   }
 }

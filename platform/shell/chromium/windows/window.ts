@@ -2,7 +2,7 @@ import type { Limits, Off, Rect, View, Window, WindowOptions } from '../../index
 import type { Protocol } from '../browser/protocol.ts'
 import type { PageHandle } from '../pages/page.ts'
 import { guardLeaving } from './leaving.ts'
-import type { ViewHandle, ViewOwner } from './view.ts'
+import type { ViewHandle } from './view.ts'
 
 type Event = 'moved' | 'resized' | 'state' | 'closed'
 type State = Window['state']
@@ -22,9 +22,7 @@ export type WindowHandle = PageHandle & {
   window: Window
   isHidden: boolean
   /** Called by the page's frame script at every resize and zoom, before the page's own listeners. */
-  contentResized(width: number, height: number, scale: number): void
-  /** CSS pixels of the page in the unit of the browser's bounds, which leaves out the display's scale. */
-  zoom(): Promise<number>
+  contentResized(width: number, height: number): void
   fillScreen(on: boolean): void
 }
 
@@ -47,10 +45,8 @@ export async function openWindow(
   let limits: Limits | null = options.limits ?? null
   let bounds = options.bounds
   let content = { width: bounds.width, height: bounds.height }
-  let scale = 1
-  const attached = new Set<View>()
   let state: State = 'normal'
-  let mayClose: () => boolean | Promise<boolean> = () => false
+  let mayClose: (isGuarded: boolean) => boolean | Promise<boolean> = () => false
   /** Counts the program's own changes: bounds that were requested before the latest one are outdated. */
   let changes = 0
 
@@ -112,27 +108,8 @@ export async function openWindow(
     clearTimeout(timer)
     emit('closed')
   })
-  const { close } = guardLeaving(handle, () => mayClose())
+  const { close } = guardLeaving(handle, isGuarded => mayClose(isGuarded))
 
-  const zoom = async () => (await session.send('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? 1
-  const owner: ViewOwner = {
-    page,
-    system,
-    scale: () => scale,
-    async onScreen(area) {
-      const factor = await zoom()
-      const zoomed = (length: number) => Math.round(length * factor)
-      // The frame's border is as wide at the bottom as at the sides; the title bar is on top.
-      const border = Math.max(0, Math.round((bounds.width - zoomed(content.width)) / 2))
-      const top = Math.max(0, bounds.height - zoomed(content.height) - border)
-      return {
-        x: bounds.x + border + zoomed(area.x),
-        y: bounds.y + top + zoomed(area.y),
-        width: zoomed(area.width),
-        height: zoomed(area.height),
-      }
-    },
-  }
   const window: Window = {
     page,
     get state() {
@@ -176,14 +153,8 @@ export async function openWindow(
       listeners[event].add(listener)
       return () => void listeners[event].delete(listener)
     },
-    add(view) {
-      attached.add(view)
-      options.views(view)?.attach(owner)
-    },
-    remove(view) {
-      attached.delete(view)
-      options.views(view)?.attach(null)
-    },
+    add: view => options.views(view)?.attach(true),
+    remove: view => options.views(view)?.attach(false),
   }
 
   if (options.hidden) {
@@ -203,13 +174,9 @@ export async function openWindow(
     ...handle,
     window,
     isHidden: options.hidden === true,
-    contentResized(width, height, next) {
+    contentResized(width, height) {
       content = { width, height }
-      if (next === scale) return
-      scale = next
-      for (const view of attached) options.views(view)?.attach(owner)
     },
-    zoom,
     fillScreen: on => void setState(on ? 'fullscreen' : 'normal'),
   }
 }

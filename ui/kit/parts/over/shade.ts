@@ -18,8 +18,8 @@ export function holeOf(box: Box, area: Box, margin: number): Box | null {
 /** The corner radius of the frame around a hole. */
 const CORNER = 8
 
-function clear({ left, top, right, bottom }: Box): string {
-  const round = Math.min(CORNER, (right - left) / 2, (bottom - top) / 2)
+function clear({ left, top, right, bottom }: Box, radius: number): string {
+  const round = Math.min(radius, (right - left) / 2, (bottom - top) / 2)
   const corner = (x: number, y: number) => `a${round} ${round} 0 0 1 ${x} ${y}`
   return [
     `M${left + round} ${top}H${right - round}${corner(round, round)}V${bottom - round}${corner(-round, round)}`,
@@ -27,7 +27,10 @@ function clear({ left, top, right, bottom }: Box): string {
   ].join('')
 }
 
-export type Shade = { draw(area: { width: number; height: number }, holes: readonly Box[]): void }
+export type Shade = {
+  /** Holes without a frame have square corners, as for a part of the page that has a shade of its own. */
+  draw(area: { width: number; height: number }, holes: readonly Box[], isFramed?: boolean): void
+}
 
 /** Catches all clicks on the element, also in the holes unless a tour's own style lets them through. */
 export function createShade(element: HTMLElement): Shade {
@@ -40,11 +43,14 @@ export function createShade(element: HTMLElement): Shade {
   element.prepend(drawing)
   let frames: HTMLElement[] = []
   return {
-    draw({ width, height }, holes) {
+    draw({ width, height }, holes, isFramed = true) {
       drawing.setAttribute('viewBox', `0 0 ${width} ${height}`)
-      path.setAttribute('d', `M0 0H${width}V${height}H0Z${holes.map(clear).join('')}`)
+      path.setAttribute(
+        'd',
+        `M0 0H${width}V${height}H0Z${holes.map(hole => clear(hole, isFramed ? CORNER : 0)).join('')}`,
+      )
       for (const frame of frames) frame.remove()
-      frames = holes.map(({ left, top, right, bottom }) => {
+      frames = (isFramed ? holes : []).map(({ left, top, right, bottom }) => {
         const frame = document.createElement('div')
         frame.className = 'shade-frame'
         frame.style.cssText = `left:${left}px;top:${top}px;width:${right - left}px;height:${bottom - top}px`
