@@ -96,8 +96,7 @@ const PACKAGES = {
   'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
   // For kernels that don't allow ordinary users a sandbox by themselves.
   'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },
-  // Without it windows can't be hidden or nested, as on other systems.
-  xdotool: { has: () => hasCommand('xdotool'), wanted: ['start', 'tests'] },
+  xdotool: { has: () => hasCommand('xdotool'), wanted: ['tests'] },
   zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
   xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
   jwm: { has: () => hasCommand('jwm'), wanted: ['tests'] },

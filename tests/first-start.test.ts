@@ -93,6 +93,6 @@ test.runIf(process.platform === 'linux')('all that is missing is named in one li
   const { code, text } = await run('scripts/start.mjs', { PATH: home, DISPLAY: ':0', MORVIA_HEADLESS: '0' })
   expect([code, text]).toEqual([
     1,
-    expect.stringMatching(/\nsudo apt-get install .*fonts-noto-cjk .*xdotool zenity\n$/),
+    expect.stringMatching(/\nsudo apt-get install .*fonts-noto-cjk .*zenity\n$/),
   ])
 })

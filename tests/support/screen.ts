@@ -12,11 +12,10 @@ const NOBODY = 65_534
 /**
  * Starts the built program in a real window on a virtual screen, as an ordinary user with the browser's sandbox.
  * `managed`: with a window manager, which hands the keyboard on when a window goes.
- * `plain`: also without the tools by which the program controls its windows.
  * Returns the reason as a text when this machine can't do that.
  */
-export async function startOnScreen({ plain = false, managed = false } = {}) {
-  const screen = await startScreen({ managed: managed || plain })
+export async function startOnScreen({ managed = false } = {}) {
+  const screen = await startScreen({ managed })
   if (typeof screen === 'string') return screen
   const user = process.getuid?.() === 0 ? NOBODY : undefined
   // A copy in /tmp: other users may not be able to read the checkout or root's temporary folder.
@@ -33,7 +32,6 @@ export async function startOnScreen({ plain = false, managed = false } = {}) {
     XDG_CONFIG_HOME: home,
     XDG_CACHE_HOME: home,
     XDG_RUNTIME_DIR: home,
-    ...(plain && { PATH: home }),
   }
   const clear = () => {
     screen.stop()

@@ -8,7 +8,6 @@ const shell = createChromiumShell({
   program: { packaged: false, executable: process.execPath, entry: null, resources: home },
   folders: { appData: home },
   headless: process.env.VISIBLE !== '1',
-  plain: command === 'plain' ? true : undefined,
   debug: { socket: home },
 })
 shell.setUserData(`${home}/data`)

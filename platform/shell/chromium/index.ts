@@ -5,7 +5,6 @@ import { Failure } from '#common/failure.ts'
 import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
 import { createBrowsers } from './browser/browsers.ts'
 import type { Browser } from './browser/launch.ts'
-import { nestsWindows } from './browser/x11.ts'
 import { createDialogs } from './desktop/dialogs.ts'
 import { createDisplays } from './desktop/displays.ts'
 import { createHiddenPage } from './desktop/hidden-page.ts'
@@ -30,11 +29,6 @@ export type ChromiumShellOptions = {
   folders?: Partial<Folders>
   /** By default true where there is no display. */
   headless?: boolean
-  /**
-   * Controls windows by the browser's protocol alone, which can't hide them. The default on all systems
-   * but Linux, and there without X11 or xdotool.
-   */
-  plain?: boolean
   /** More flags for the browser of a headless run, such as `--screen-info={1920x1080 workAreaBottom=40}{1280x720}`. */
   flags?: readonly string[]
   /** For tests: enables Playwright's access, and a socket of this name (see `testing.ts`). */
@@ -47,7 +41,6 @@ const LAST_WORK_MS = 35_000
 /** The desktop shell on top of an installed Chromium browser. */
 export function createChromiumShell(options: ChromiumShellOptions): DesktopShell {
   const headless = options.headless ?? !hasDisplay()
-  const plain = options.plain ?? (process.platform !== 'linux' || (!headless && !nestsWindows()))
   const folders = { ...systemFolders(), ...options.folders }
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
@@ -81,7 +74,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let server: ReturnType<typeof startServer> | null = null
   const browsers = createBrowsers({
     headless,
-    plain,
     userData: () => userData,
     async port() {
       server ??= startServer({ site: partitions.site, onSocket: sockets.receive })
@@ -99,24 +91,20 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       leave()
     },
   })
-  const displays = createDisplays({ canPoint: !headless && !plain, browser: browsers.main })
+  const displays = createDisplays(browsers)
   const opening = createOpening({ headless, scriptedUser })
   const boxes = createBoxes({ openWindow: openBoxWindow })
   const dialogs = createDialogs({
     headless,
     scriptedUser,
-    name: () => about.name,
-    own: plain
-      ? {
-          message: async (owner, asked) => boxes.message((owner ?? shownWindows()[0]?.window)?.page ?? null, asked),
-          async openFiles(owner, asked) {
-            const handle = (owner && windows.get(owner.page)) ?? shownWindows()[0]
-            if (!handle) throw new Error('No window can ask for files')
-            return pickFiles(handle, asked)
-          },
-        }
-      : null,
-    systemId: owner => windows.get(owner.page)?.system?.id ?? null,
+    own: {
+      message: async (owner, asked) => boxes.message(handleOf(owner)?.page ?? null, asked),
+      async openFiles(owner, asked) {
+        const handle = handleOf(owner)
+        if (!handle) throw new Error('No window can ask for files')
+        return pickFiles(handle, asked)
+      },
+    },
   })
   closers.push(dialogs.dismissAll)
   const menu = createMenu({
@@ -154,11 +142,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
    * Message boxes come first, so that they get the keys before the menu. Otherwise `alert` and `confirm` ask the
    * program: a page that is blocked by them can't draw a box.
    */
-  const frameScripts: PageScript[] =
-    plain && !headless
-      ? ['message-boxes', 'view-frames', 'window-frame']
-      : ['asked-boxes', 'view-frames', 'window-frame']
+  const frameScripts: PageScript[] = [headless ? 'asked-boxes' : 'message-boxes', 'view-frames', 'window-frame']
   const shownWindows = () => [...windows.values()].filter(({ isHidden }) => !isHidden)
+  const handleOf = (owner: Window | null) => (owner && windows.get(owner.page)) ?? shownWindows()[0]
   const viewOf = (page: Page) => [...views.values()].find(handle => handle.page === page)
 
   /** Closes the windows, which their pages may refuse. The program ends with the last one. */
@@ -244,7 +230,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       if (!starting && options.debug) openDebugPort(options.debug.socket).catch(error => console.error(error))
       // New accounts without a desktop have no Downloads folder yet.
       const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
-      starting ??= withFailureDialog(downloads.then(displays.read)).finally(hasLaunched)
+      starting ??= withFailureDialog(downloads.then(displays.start)).finally(hasLaunched)
       return starting
     },
     launched,

@@ -100,12 +100,12 @@ test('a program that runs for tests is open to Playwright and to its socket', as
   expect(await program.ended).toBe(3)
 })
 
-test.each(['run', 'plain'])('a program that was killed starts again at once (%s)', async way => {
-  const killed = run(way, way)
+test('a program that was killed starts again at once', async () => {
+  const killed = run('e')
   await killed.said('ready')
   killed.child.kill('SIGKILL')
   await killed.ended
-  const program = run(way, way)
+  const program = run('e')
   await program.said('ready')
   program.child.kill('SIGTERM')
   expect(await program.ended).toBe(3)

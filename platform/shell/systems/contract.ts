@@ -26,8 +26,6 @@ export type PathQuestion = {
   /** The suggested file name. */
   name?: string
   filters?: Filter[]
-  /** The system's id of the parent window. */
-  window?: string | null
 }
 
 /** The differences between operating systems that neither Node nor the browser covers. */

@@ -9,7 +9,6 @@ import { macos } from './macos.ts'
 import { windows } from './windows.ts'
 
 export type { Command, System } from './contract.ts'
-export { x11Dialogs } from './linux.ts'
 
 export const systems = { linux, darwin: macos, win32: windows }
 export const thisSystem: System = systems[process.platform as keyof typeof systems] ?? linux
@@ -31,7 +30,7 @@ function run(command: Command, running: Set<ChildProcess>): Promise<{ code: numb
   })
 }
 
-type Asked = { title?: string; path?: string; filters?: Filter[]; window?: string | null }
+type Asked = { title?: string; path?: string; filters?: Filter[] }
 
 /** The native dialogs. A dialog that can't be opened rejects, unlike one that the user cancels. */
 export function createSystemDialogs(system: System = thisSystem) {
@@ -44,7 +43,6 @@ export function createSystemDialogs(system: System = thisSystem) {
   const pathFrom = async (command: Command) => (await show(command)).text || null
 
   return {
-    show,
     /** Resolves to the path of a new file, or to null when the user cancels. */
     save: (asked: Asked) => pathFrom(system.saveDialog(questionOf(asked))),
     folder: (asked: Asked) => pathFrom(system.folderDialog(questionOf(asked))),

@@ -12,13 +12,15 @@ export const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE
   ? {}
   : { LC_ALL: 'C.UTF-8' }
 
-const zenity = (args: string[], window?: string | null): Command => ({
+const zenity = (args: string[]): Command => ({
   program: 'zenity',
-  args: [...args, ...(window ? ['--modal', `--attach=${window}`] : [])],
+  args,
   // Its buttons are labelled in the program's language, whatever the desktop's is.
   env: {
     ...letters,
     LANGUAGE: 'zh_CN',
+    // As a Wayland window it may reach beyond a small screen, with its buttons.
+    ...(process.env.DISPLAY && { GDK_BACKEND: 'x11' }),
     ZENITY_CANCEL: `${CANCELLED}`,
     ZENITY_ESC: `${CANCELLED}`,
     ZENITY_EXTRA: `${CANCELLED}`,
@@ -32,34 +34,14 @@ const filterArguments = (filters: Filter[] = []) =>
     return `--file-filter=${name} | ${patterns.join(' ')}`
   })
 
-const choose = ({ title, folder, name = '', filters, window }: PathQuestion, args: string[]) =>
-  zenity(
-    [
-      ...['--file-selection', ...args],
-      ...(title ? [`--title=${title}`] : []),
-      // A path with a trailing slash is the starting folder, the rest the suggested name.
-      ...(folder || name ? [`--filename=${folder ? join(folder, '/') : ''}${name}`] : []),
-      ...filterArguments(filters),
-    ],
-    window,
-  )
-
-type Question = { title: string; text: string; buttons: string[]; careful: boolean }
-
-/** Dialogs that the browser has, too, for X11: there the shell hides and nests the browser's windows itself. */
-export const x11Dialogs = {
-  /** Prints one path per line. */
-  files: (question: PathQuestion, multiple: boolean) =>
-    choose({ title: '选择文件', ...question }, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
-  /** Exits with 0 for the first button; for one in the middle it prints the label. */
-  message: ({ title, text: said, buttons, careful }: Question, window: string | null) => {
-    const text = [`--title=${title}`, `--text=${said}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
-    if (buttons.length === 1) return zenity(['--info', ...text], window)
-    const others = buttons.slice(1, -1).map(label => `--extra-button=${label}`)
-    const meant = careful ? ['--default-cancel'] : []
-    return zenity(['--question', ...text, `--cancel-label=${buttons.at(-1)}`, ...others, ...meant], window)
-  },
-}
+const choose = ({ title, folder, name = '', filters }: PathQuestion, args: string[]) =>
+  zenity([
+    ...['--file-selection', ...args],
+    ...(title ? [`--title=${title}`] : []),
+    // A path with a trailing slash is the starting folder, the rest the suggested name.
+    ...(folder || name ? [`--filename=${folder ? join(folder, '/') : ''}${name}`] : []),
+    ...filterArguments(filters),
+  ])
 
 const FILE_MANAGER = [
   ...['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1'],

@@ -4,10 +4,9 @@ import { within } from '#common/waiting.ts'
 import type { Handler } from '../serving/server.ts'
 import type { Browser } from './launch.ts'
 import type { Session } from './protocol.ts'
-import { findSystemWindow, type SystemWindow } from './x11.ts'
 
 /** A browser window without controls that is still empty: one of the program's pages will be loaded into it. */
-export type BlankWindow = { session: Session; targetId: string; system: SystemWindow | null }
+export type BlankWindow = { session: Session; targetId: string }
 
 /**
  * The host of the blank page. It isn't secret, as it stands in the browser's command line. It belongs to the same site
@@ -18,34 +17,30 @@ const HOST = 'window'
 export const VIEW_ORIGIN = `http://${HOST}.view.localhost`
 export const isBlankHost = (host: string) => /^window\.[\w-]+\.localhost$/.test(host)
 
-/**
- * Serves the blank page. While its window is hidden, a unique title identifies it; a visible window shows the title
- * from the URL, on the background colour of the program's pages.
- */
+/** Serves the blank page, with the title from its URL and the background colour of the program's pages. */
 export const serveBlank: Handler = async (_, url) => {
-  const [token = '', title] = new URL(url).pathname.split('/').reverse()
-  const shown = decodeURIComponent(title || token).replace(/[<&]/g, letter => `&#${letter.charCodeAt(0)};`)
+  const [, title = ''] = new URL(url).pathname.split('/')
+  const shown = decodeURIComponent(title).replace(/[<&]/g, letter => `&#${letter.charCodeAt(0)};`)
   // Escape would cancel the navigation to the program's page.
   const deaf = '<script>onkeydown = event => event.preventDefault()</script>'
   const page = `<!doctype html><meta charset="utf-8"><title>${shown}</title>${deaf}<body style="background: #f7f7f7">`
   return new Response(page, { headers: { 'content-type': 'text/html' } })
 }
 
-/** A URL of the blank page with a unique token. `title` is for a window that is visible from the start. */
+/**
+ * A URL of the blank page with a unique token. The browser keeps settings for each host and path, so the token stands
+ * behind them.
+ */
 export function blankAddress(scheme: string, title: string): { token: string; url: string } {
   const token = randomBytes(8).toString('hex')
-  const path = title ? `${encodeURIComponent(title)}/${token}` : token
-  return { token, url: `http://${HOST}.${scheme}.localhost/${path}` }
+  return { token, url: `http://${HOST}.${scheme}.localhost/${encodeURIComponent(title)}?${token}` }
 }
 
 /** The browser may first show a dialog of its own and wait for the user. */
 const OPEN_MS = 60_000
 
-/**
- * Waits for the window with the blank page of this token and attaches to it. `hides`: hides it until the program shows
- * it.
- */
-export async function findBlankWindow(browser: Browser, token: string, hides: boolean): Promise<BlankWindow> {
+/** Waits for the window with the blank page of this token and attaches to it. */
+export async function findBlankWindow(browser: Browser, token: string): Promise<BlankWindow> {
   const found = new Promise<string>((resolve, reject) => {
     type Event = { targetInfo: { type: string; url: string; targetId: string } }
     const check = ({ targetInfo }: Event) => {
@@ -63,7 +58,5 @@ export async function findBlankWindow(browser: Browser, token: string, hides: bo
   })
   const late = () => new Failure('浏览器没有打开程序的窗口。请先单独打开一次浏览器，完成它的设置，再重试。')
   const targetId = await within(OPEN_MS, found, late)
-  const [session, system] = await Promise.all([browser.attach(targetId), hides ? findSystemWindow(token) : null])
-  await system?.hide()
-  return { session, targetId, system }
+  return { session: await browser.attach(targetId), targetId }
 }

@@ -7,6 +7,7 @@ import { within } from '#common/waiting.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from './blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 import { isPrepared } from './profile.ts'
+import type { Protocol } from './protocol.ts'
 
 /**
  * How long a start is retried while an earlier browser still uses the profile. After a kill it ends within a second.
@@ -20,13 +21,17 @@ export const MAIN_PROFILE = 'chromium'
 /** Where former versions had a browser for each account's view. */
 const FORMER_PROFILES = 'chromium-partitions'
 
+/**
+ * On X11 the taskbar groups windows by their class. Some desktops enlarge a new window that is nearly as high as the
+ * screen, so it begins small.
+ */
+const x11Flags = (name: string) => (process.env.DISPLAY ? [`--class=${name}`, '--window-size=1000,700'] : [])
+
 export type Browsers = ReturnType<typeof createBrowsers>
 
 /** Starts and tracks the browser processes. A headless run has one, a visible run another, headless one for hidden pages. */
 export function createBrowsers(options: {
   headless: boolean
-  /** See `ChromiumShellOptions`. */
-  plain: boolean
   /** The program's name, by which the desktop groups its windows. */
   name: () => string
   userData: () => string
@@ -41,18 +46,16 @@ export function createBrowsers(options: {
   /** Called when the main browser has exited unexpectedly. */
   onGone(code: number | null, lastWords: string): void
 }) {
-  const { headless, plain } = options
+  const { headless } = options
   const running = new Map<string, Promise<Browser>>()
   /** The initial window of each browser, until a page uses it. */
   const firstWindows = new Map<Browser, Promise<BlankWindow>>()
   let ending = false
 
-  const seenTitle = () => (plain ? options.name() : '')
-
   /**
    * Starts a browser and waits for its first answer. After a kill of the program, the old browser may still use the
-   * profile: the new one then passes its window on to it and exits. With `plain` that can't be checked beforehand, so
-   * it is retried; once also when the old browser has undone the profile's preparation as it ended.
+   * profile: the new one then passes its window on to it and exits, so the start is retried; once also when the old
+   * browser has undone the profile's preparation as it ended.
    */
   async function launchUntilAnswered(launch: () => Promise<Browser>): Promise<Browser> {
     let wasUndone = false
@@ -64,7 +67,7 @@ export function createBrowsers(options: {
         () => true,
         () => false,
       )
-      const retries = plain && Date.now() < latest
+      const retries = Date.now() < latest
       if (answers && (!retries || wasUndone || (await isPrepared(browser.profile)))) return browser
       wasUndone = answers
       await browser.end()
@@ -80,15 +83,15 @@ export function createBrowsers(options: {
     const flags = [
       ...(options.debug ? ['--remote-debugging-port=0'] : []),
       ...(launch.headless ? options.flags : []),
-      ...(launch.headless || plain ? [] : [`--class=${options.name()}`, '--window-position=-9000,-9000']),
+      ...(launch.headless ? [] : x11Flags(options.name())),
     ]
     const starting = options.port().then(async port => {
-      const { token, url } = blankAddress(options.scheme(), launch.headless ? '' : seenTitle())
+      const { token, url } = blankAddress(options.scheme(), options.name())
       const profile = join(options.userData(), launch.profile)
       // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
       const browser = await launchUntilAnswered(() =>
-        launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
+        launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null }),
       ).catch(error => {
         running.delete(key)
         throw error
@@ -100,7 +103,7 @@ export function createBrowsers(options: {
         if (key === 'main' && !ending) options.onGone(code, browser.lastWords())
       })
       if (withWindow) {
-        const first = findBlankWindow(browser, token, !browser.headless && !plain)
+        const first = findBlankWindow(browser, token)
         first.catch(() => {})
         firstWindows.set(browser, first)
       }
@@ -113,6 +116,13 @@ export function createBrowsers(options: {
   const main = () => start('main', { headless, profile: MAIN_PROFILE, withWindow: true })
   return {
     main,
+    /** Where the desktop has opened the first window, until a page uses it. */
+    async firstBounds(): Promise<Protocol.Browser.Bounds | null> {
+      const browser = await main()
+      const first = await firstWindows.get(browser)
+      if (!first) return null
+      return (await browser.send('Browser.getWindowForTarget', { targetId: first.targetId })).bounds
+    },
     /** The browser for offscreen pages. */
     offscreen: () =>
       headless ? main() : start('hidden', { headless: true, profile: 'chromium-hidden', withWindow: false }),
@@ -133,11 +143,11 @@ export function createBrowsers(options: {
       if (browser.headless) {
         const target = { url: 'about:blank', browserContextId, newWindow: true }
         const { targetId } = await browser.send('Target.createTarget', target)
-        return { targetId, session: await browser.attach(targetId), system: null }
+        return { targetId, session: await browser.attach(targetId) }
       }
-      const { token, url } = blankAddress(options.scheme(), seenTitle())
+      const { token, url } = blankAddress(options.scheme(), options.name())
       browser.showWindow(url)
-      return findBlankWindow(browser, token, !plain)
+      return findBlankWindow(browser, token)
     },
     async end() {
       ending = true

@@ -1,9 +1,7 @@
 import { spawn } from 'node:child_process'
 import { readlinkSync, rmSync } from 'node:fs'
-import { readFile, readlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
-import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
 import { BROWSER_WANTED, findBrowser } from '../../systems/browsers.js'
 import { letters } from '../../systems/linux.ts'
@@ -86,12 +84,9 @@ export async function launchBrowser(options: {
   port: number
   url: string | null
   flags?: string[]
-  /** Skips the wait for an earlier browser on the same profile: the caller retries instead. */
-  plain: boolean
 }): Promise<Browser> {
   const { profile, headless, port } = options
   const program = findChromium()
-  if (!options.plain) await profileReleased(profile)
   await prepareProfile(profile)
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : screenFlags())]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
@@ -139,20 +134,6 @@ export async function launchBrowser(options: {
       await ended
       clearTimeout(timer)
     },
-  }
-}
-
-/**
- * Waits until no earlier browser uses the profile: a new one would only pass its windows on to it. After a kill of the
- * program its browser takes a moment to exit.
- */
-async function profileReleased(profile: string) {
-  const lock = join(profile, 'SingletonLock')
-  const owner = Number(/-(\d+)$/.exec(await readlink(lock).catch(() => ''))?.[1])
-  if (!owner) return
-  const isRunning = async () => (await readFile(`/proc/${owner}/cmdline`, 'utf8').catch(() => '')).includes(profile)
-  for (const latest = Date.now() + END_MS; await isRunning(); await wait(20)) {
-    if (Date.now() > latest) process.kill(owner, 'SIGKILL')
   }
 }
 

@@ -1,24 +1,21 @@
 import { Failure, messageOf } from '#common/failure.ts'
 import type { DesktopShell, Display } from '../../index.ts'
 import { BROWSER_WANTED } from '../../systems/browsers.js'
-import type { Browser } from '../browser/launch.ts'
-import { cursorPosition } from '../browser/x11.ts'
+import type { Browsers } from '../browser/browsers.ts'
 
 /** The polling interval while there are listeners: the browser has no event for changed displays. */
 const WATCH_MS = 1500
 
-export function createDisplays(options: {
-  canPoint: boolean
-  browser(): Promise<Browser>
-}): Pick<DesktopShell, 'displays' | 'cursor' | 'onDisplays'> & { read(): Promise<void> } {
+export function createDisplays(
+  browsers: Pick<Browsers, 'main' | 'firstBounds'>,
+): Pick<DesktopShell, 'displays' | 'cursor' | 'onDisplays'> & { start(): Promise<void> } {
   const listeners = new Set<() => void>()
   let displays: Display[] = []
-  /** Screen pixels per CSS pixel. */
-  let scale = 1
+  let pointer = { x: 0, y: 0 }
   let timer: NodeJS.Timeout | undefined
 
   async function read() {
-    const browser = await options.browser()
+    const browser = await browsers.main()
     const { screenInfos } = await browser.send('Emulation.getScreenInfos').catch(cause => {
       // The newest protocol command that the shell needs: without it the browser is too old.
       throw /wasn't found/.test(messageOf(cause)) ? new Failure(BROWSER_WANTED, { cause }) : cause
@@ -29,7 +26,6 @@ export function createDisplays(options: {
       bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
       workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
     }))
-    scale = screenInfos[0]?.devicePixelRatio ?? 1
     if (JSON.stringify(displays) !== before) for (const listener of [...listeners]) listener()
   }
   function watch() {
@@ -43,14 +39,17 @@ export function createDisplays(options: {
   }
 
   return {
-    read,
-    displays: () => displays,
-    /** The mouse position, or the first display's corner where it can't be read. */
-    cursor() {
-      if (!options.canPoint) return { x: displays[0]?.bounds.x ?? 0, y: displays[0]?.bounds.y ?? 0 }
-      const { x, y } = cursorPosition()
-      return { x: Math.round(x / scale), y: Math.round(y / scale) }
+    async start() {
+      const first = browsers.firstBounds()
+      first.catch(() => {})
+      // Its failure says more: the browser is too old, for example.
+      await read()
+      const { left = 0, top = 0, width = 0, height = 0 } = (await first) ?? {}
+      pointer = { x: left + width / 2, y: top + height / 2 }
     },
+    displays: () => displays,
+    /** The middle of the first window: many desktops open it on the display with the pointer, whose place isn't known. */
+    cursor: () => pointer,
     onDisplays(listener) {
       if (listeners.size === 0) {
         clearTimeout(timer)

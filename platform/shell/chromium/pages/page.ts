@@ -62,7 +62,7 @@ export function openPage(
   own: PageScript[],
   services: PageServices,
 ): PageHandle {
-  const { browser, session, targetId, system, frame } = blank
+  const { browser, session, targetId, frame } = blank
   const isView = frame !== undefined
   const { addresses } = partition
   const listeners: Record<Event, Set<() => void>> = { loaded: new Set(), crashed: new Set(), closed: new Set() }
@@ -157,7 +157,6 @@ export function openPage(
     setThrottle() {},
     focus() {
       if (frame) frame.focus(false)
-      else if (system) system.takeKeyboard().catch(() => {})
       else session.tell('Page.bringToFront')
     },
     close: destroy,

@@ -52,7 +52,6 @@ export async function startScreen({ managed = false } = {}) {
     xdotool: (...words: (string | number)[]) => run('xdotool', ...words),
     /** The id, visibility and area of the X11 window with this title. */
     window(title: string) {
-      // A search finds a window twice while it is being nested.
       const id = run('xdotool', 'search', '--name', `^${title}$`).split('\n').at(-1) ?? ''
       const text = run('xwininfo', '-all', '-id', id)
       const measures = ['Absolute upper-left X', 'Absolute upper-left Y', 'Width', 'Height']

@@ -60,7 +60,7 @@ export function createViewFrames() {
         remove()
         throw error
       })
-      return { ...place, system: null, frame, change }
+      return { ...place, frame, change }
     },
   }
 }

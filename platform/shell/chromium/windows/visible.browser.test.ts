@@ -10,7 +10,7 @@ test('in a real window a message comes before all else, a view lies on its place
   const screen = await startScreen({ managed: true })
   if (typeof screen === 'string') return skipWithReason(skip, screen)
   vi.stubEnv('DISPLAY', screen.display)
-  const setting = await startShell({ headless: false, plain: true })
+  const setting = await startShell({ headless: false })
   const { shell } = setting
   const foreign = createServer((_, response) =>
     response.setHeader('content-type', 'text/html').end('<title>helper</title><textarea>'),

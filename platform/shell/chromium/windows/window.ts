@@ -31,8 +31,8 @@ export async function openWindow(
   handle: PageHandle,
   options: WindowOptions & { views(view: View): ViewHandle | undefined },
 ): Promise<WindowHandle> {
-  const { page, session, browser, targetId, system, destroy } = handle
-  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+  const { page, session, browser, targetId, destroy } = handle
+  const { windowId, bounds: first } = await browser.send('Browser.getWindowForTarget', { targetId })
   const listeners: Record<Event, Set<() => void>> = {
     moved: new Set(),
     resized: new Set(),
@@ -45,7 +45,8 @@ export async function openWindow(
   let limits: Limits | null = options.limits ?? null
   let bounds = options.bounds
   let content = { width: bounds.width, height: bounds.height }
-  let state: State = 'normal'
+  // The browser opens a window maximised if the last one was closed so.
+  let state: State = STATES[first.windowState ?? 'normal'] ?? 'normal'
   let mayClose: (isGuarded: boolean) => boolean | Promise<boolean> = () => false
   /** Counts the program's own changes: bounds that were requested before the latest one are outdated. */
   let changes = 0
@@ -129,9 +130,8 @@ export async function openWindow(
       limits = next
       if (state === 'normal') look().catch(() => {})
     },
-    show() {
-      system?.show().catch(() => {})
-    },
+    // The browser shows its windows from the start.
+    show() {},
     minimise: () => void setState('minimized'),
     maximise: () => void setState('maximized'),
     restore: () => void setState('normal'),
@@ -139,7 +139,6 @@ export async function openWindow(
       // The known state is as old as the last poll.
       await look().catch(() => {})
       if (state === 'minimised') await set({ windowState: 'normal' })
-      system?.raise().catch(() => {})
       await session.tell('Page.bringToFront')
       // `closed` is emitted one turn of the event loop after `Target.detachedFromTarget`.
       await new Promise(setImmediate)
@@ -161,13 +160,12 @@ export async function openWindow(
     const { width, height } = bounds
     await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
   } else {
-    const { background, title, show = true } = options
+    const { background, title } = options
     // Until the page sets its own title.
     if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
     if (background)
       handle.prepare(session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) }))
     await place(bounds)
-    if (show) await system?.show()
     watch(WATCH_MS.still)
   }
   return {

@@ -8,7 +8,7 @@ import { samples } from './support/program.ts'
 import { startOnScreen } from './support/screen.ts'
 
 test('in a real window the browser’s file dialog and the program’s questions open above the page', async ({ skip }) => {
-  const started = await startOnScreen({ plain: true })
+  const started = await startOnScreen({ managed: true })
   if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
