@@ -104,6 +104,18 @@ test('a draft that arrives late doesn’t take the place of a later one', async 
   expect(host.text()).toBe('端午礼盒')
 })
 
+test('before the page goes, a draft that is on its way to a busy host arrives', async () => {
+  const { host, drafts } = draftsWith({ draft: '', reachable: true })
+  drafts.of('session-1')
+  await soon()
+  host.busy = new Promise(resolve => setTimeout(resolve, 700))
+  drafts.change('session-1', { text: '端午礼盒' })
+  await vi.advanceTimersByTimeAsync(500)
+  const saved = drafts.saveNow().then(host.text)
+  await soon()
+  expect(await saved).toBe('端午礼盒')
+})
+
 const typedThere = { id: 'one', text: '端午礼盒' }
 const empty = ({ change }: Drafts) => change('session-1', { text: '' })
 const sendThere = ({ sentElsewhere }: Drafts) =>

@@ -98,8 +98,8 @@ const longestPauseMs = 30_000
 export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
-  /** The conversations whose draft is on its way to the host, once for each request. */
-  const saving: string[] = []
+  /** The requests that are on their way to the host with a draft, and its conversation. */
+  const saving = new Map<Promise<unknown>, string>()
   /** The latest `readAgain` of each conversation. Once something changes here, its answer is outdated. */
   const rereading = new Map<string, symbol>()
   /** Recognises the draft that another device has sent last: the host may still hold it for some seconds. */
@@ -146,9 +146,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const isUnderWay = unsent.of(sessionId).length > 0 || answering.has(sessionId)
     if (contentOf(uploadedOf(store.read())).length === 0 && isUnderWay) return saveLater(sessionId, retryAfterMs)
     const draft = writeDraft(uploadedOf(store.read()))
-    saving.push(sessionId)
-    const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
-    saving.splice(saving.indexOf(sessionId), 1)
+    const request = remote.call('session/draft', { sessionId, draft }, { keepalive })
+    saving.set(request, sessionId)
+    const result = await request
+    saving.delete(request)
     const isLost = !result.ok && result.error.code === unreachable
     lost = isLost ? lost + 1 : 0
     if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
@@ -163,8 +164,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     // On a slow connection this draft may have arrived after a later one.
     if (draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
   }
+  /** Also waits for the saves that were on their way: they would be lost with the page. */
   async function saveNow(keepalive = false): Promise<void> {
-    await Promise.all([...unsaved.keys()].map(sessionId => save(sessionId, keepalive)))
+    for (const sessionId of [...unsaved.keys()]) void save(sessionId, keepalive)
+    await Promise.all(saving.keys())
   }
   // A phone that is put away may stop the page at once, and fires no `pagehide`.
   for (const event of ['pagehide', 'visibilitychange']) addEventListener(event, () => void saveNow(true))
@@ -216,7 +219,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
    */
   async function readAgain(sessionId: string) {
     const store = drafts.get(sessionId)
-    if (store?.read().phase !== 'ready' || unsaved.has(sessionId) || saving.includes(sessionId)) return
+    if (store?.read().phase !== 'ready' || unsaved.has(sessionId) || [...saving.values()].includes(sessionId)) return
     const request = Symbol()
     rereading.set(sessionId, request)
     const isWanted = () => rereading.get(sessionId) === request
