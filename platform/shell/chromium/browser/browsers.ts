@@ -23,9 +23,9 @@ const FORMER_PROFILES = 'chromium-partitions'
 
 /**
  * On X11 the taskbar groups windows by their class. Some desktops enlarge a new window that is nearly as high as the
- * screen, so it begins small.
+ * screen, and KDE on Wayland may then leave its title bar above the screen, so it begins small.
  */
-const x11Flags = (name: string) => (process.env.DISPLAY ? [`--class=${name}`, '--window-size=1000,700'] : [])
+const linuxFlags = (name: string) => (process.platform === 'linux' ? [`--class=${name}`, '--window-size=1000,700'] : [])
 
 export type Browsers = ReturnType<typeof createBrowsers>
 
@@ -83,7 +83,7 @@ export function createBrowsers(options: {
     const flags = [
       ...(options.debug ? ['--remote-debugging-port=0'] : []),
       ...(launch.headless ? options.flags : []),
-      ...(launch.headless ? [] : x11Flags(options.name())),
+      ...(launch.headless ? [] : linuxFlags(options.name())),
     ]
     const starting = options.port().then(async port => {
       const { token, url } = blankAddress(options.scheme(), options.name())
