@@ -581,6 +581,7 @@ test('whatever is pressed in the composer, the keyboard stays with the message',
   await composer().fill('端午礼盒')
   const buffer = Buffer.from('可颂 8 元')
   await page.getByLabel('选择要添加的文件').setInputFiles({ name: '价目.txt', mimeType: 'text/plain', buffer })
+  await composer().blur()
   await page.locator('.attachments').click()
   await writesOn()
   for (const name of ['移除价目.txt', '移除技能', '帮手的权限', '发送']) {

@@ -39,8 +39,11 @@ withPhone('a task from the phone is worked on here, and its file comes back to t
   await phone.send('准备端午礼盒的素材')
   await phone.shown('我先列出礼盒，')
   await phone.shown('再配上文案')
+  await phone.page.getByRole('button', { name: '发送', disabled: true }).tap({ force: true })
   const desktop = await openHelper(program)
   await desktop.shown('再配上文案')
+  // The second tap on "发送" has not opened the keyboard over the answer.
+  expect(await phone.page.getByLabel('消息').evaluate(field => field === document.activeElement)).toBe(false)
   order.end()
 
   const made = readdirSync(program.userData, { recursive: true }).find(path =>

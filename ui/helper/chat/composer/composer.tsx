@@ -168,7 +168,7 @@ export function Composer({ talk, running, showEnd }: Props) {
     const { target, currentTarget } = event
     if (![currentTarget, ...currentTarget.children].includes(target as Element)) return
     event.preventDefault()
-    field.current?.focus()
+    focusComposer()
   }
 
   /** Takes something out of the message by a button, which goes with it. */
