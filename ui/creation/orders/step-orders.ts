@@ -140,6 +140,8 @@ function createStepOrdering(
     const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
     if (!role || state.artifacts[role]) return false
     const late = () => new Error('The search takes too long to be waited for')
+    // `searched` waits only for a search that has begun: the one for a new result begins when the page renders the project
+    // that `refresh` has read, which React does before `search` runs.
     const search = () => needs.workflow().searched(role)
     await within(SEARCH_MS, needs.workspace().refresh().then(search, search), late).catch(() => {})
     return now().artifacts[role] !== undefined
