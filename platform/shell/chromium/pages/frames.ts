@@ -50,13 +50,11 @@ export type Frames = ReturnType<typeof watchFrames>
 export function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {
   let last = ''
   const waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
-  const failOthers = (message: string, loaderId = '') => {
-    for (const [id, { reject }] of waiting) if (id !== loaderId) reject(new Error(message))
-  }
   session.on('Page.frameNavigated', ({ frame }) => {
     // The initial blank page may arrive after the first load has begun: it doesn't abort that.
     const isBlank = isBlankHost(URL.parse(frame.url)?.hostname ?? '')
-    if (frame.id === mainFrame && !isBlank) failOthers('net::ERR_ABORTED', frame.loaderId)
+    if (frame.id !== mainFrame || isBlank) return
+    for (const [id, { reject }] of waiting) if (id !== frame.loaderId) reject(new Error('net::ERR_ABORTED'))
   })
   session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
     if (frameId !== mainFrame || name !== 'load') return
@@ -64,7 +62,6 @@ export function watchLoads(session: Session, mainFrame: string, onLoad: () => vo
     waiting.get(loaderId)?.resolve()
     onLoad()
   })
-  session.gone.then(() => failOthers('The page has closed'))
 
   /** Resolves when the navigation has loaded; rejects when another one replaces it. */
   return async function finished(loaderId: string): Promise<void> {

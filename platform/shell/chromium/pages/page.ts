@@ -121,7 +121,8 @@ export function openPage(
       await (addresses.isOwn(address) ? intercepting : prepared)
       loading = url
       approved = url
-      await (isView ? replace(address) : navigate(address)).catch(error => {
+      const ended = session.gone.then(() => Promise.reject(new Error('The page has closed')))
+      await Promise.race([isView ? replace(address) : navigate(address), ended]).catch(error => {
         throw new Error(`${messageOf(error)} (${url})`)
       })
     },

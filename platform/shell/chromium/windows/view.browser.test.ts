@@ -73,6 +73,13 @@ test('"back" in the window never leads to a former page of the view', async () =
   expect(view.page.url).toBe(`${origin}/other`)
 })
 
+test('a load ends with its view, also one that has not begun', async () => {
+  const loading = expect(view.page.load('javascript:0')).rejects.toThrow(/the page has closed/i)
+  await view.page.run('0')
+  view.destroy()
+  await loading
+})
+
 test('who has signed in by the program is known in pages, sockets and downloads, and forgotten together', async () => {
   const helper = setting.shell.partition('persist:helper')
   const saved = vi.fn()
