@@ -60,7 +60,10 @@ export interface DesktopShell {
   exit(code: number): Promise<never>
   stayWithoutWindows(): void
 
-  /** The default partition, or a named one: "persist:…" is stored on the disk, any other in memory. */
+  /**
+   * The default partition, or a named one: "persist:…" is stored on the disk and shares the default one's cookies, any
+   * other is in memory. A view's must be stored.
+   */
   partition(name?: string): Partition
   createWindow(options: WindowOptions): Promise<Window>
   createView(options: PageOptions): Promise<View>

@@ -15,7 +15,7 @@ type Mode = 'helper' | 'mentor'
 
 const names: Record<Mode, string> = { helper: '生意帮手', mentor: 'Kessa老师' }
 
-/** The area over which the main process places the native view with the helper's own page. */
+/** The area over which the main process places the view with the helper's own page. */
 export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   const { user } = useSession()
   const place = useRef<HTMLElement>(null)
@@ -66,7 +66,7 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   )
 }
 
-/** Shows the native view over the element and keeps it aligned. Returns the function that hides it. */
+/** Shows the view over the element and keeps it aligned. Returns the function that hides it. */
 function keepShown(options: {
   element: HTMLElement
   mode: Mode

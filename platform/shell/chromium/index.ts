@@ -117,10 +117,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const ownerOf = (page: Page) => windows.get(page)?.window ?? null
   const channels = createChannels({
     calls: {
-      '~size': (page, ...sizes) => {
-        const [width = 0, height = 0] = sizes.map(Number)
-        windows.get(page)?.contentResized(width, height)
-      },
+      '~size': (page, width, height) => windows.get(page)?.contentResized(Number(width), Number(height)),
       '~press': page => viewOf(page)?.frame.pressed(),
       '~boxes': page => boxes.view(page),
       '~box-drawn': (_, id) => boxes.drawn(String(id)),

@@ -13,15 +13,15 @@ export type { Command, System } from './contract.ts'
 export const systems = { linux, darwin: macos, win32: windows }
 export const thisSystem: System = systems[process.platform as keyof typeof systems] ?? linux
 
-/** Runs a command until it exits, and keeps its process in `running` meanwhile. Unexpected exit codes reject. */
-function run(command: Command, running: Set<ChildProcess>): Promise<{ code: number; text: string }> {
+/** Resolves to a command's output. Keeps its process in `running` until it exits. Unexpected exit codes reject. */
+function run(command: Command, running: Set<ChildProcess>): Promise<string> {
   const { program, args, input, env, ends = [0], console = false, verbatim = false } = command
   return new Promise((resolve, reject) => {
     const options = { env: { ...process.env, ...env }, windowsHide: console, windowsVerbatimArguments: verbatim }
     const child = execFile(program, args, options, (error, stdout) => {
       running.delete(child)
       const code = error ? error.code : 0
-      if (typeof code === 'number' && ends.includes(code)) resolve({ code, text: stdout.replace(/\r?\n$/, '') })
+      if (typeof code === 'number' && ends.includes(code)) resolve(stdout.replace(/\r?\n$/, ''))
       else reject(error)
     })
     running.add(child)
@@ -40,7 +40,7 @@ export function createSystemDialogs(system: System = thisSystem) {
     run(command, open).catch(cause => {
       throw new Failure(system.noDialog, { cause })
     })
-  const pathFrom = async (command: Command) => (await show(command)).text || null
+  const pathFrom = async (command: Command) => (await show(command)) || null
 
   return {
     /** Resolves to the path of a new file, or to null when the user cancels. */
@@ -57,7 +57,7 @@ export function createSystemDialogs(system: System = thisSystem) {
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
 
 /** Splits `path` into the dialog's starting folder and the suggested file name. */
-export function questionOf({ path, ...asked }: Asked): PathQuestion {
+function questionOf({ path, ...asked }: Asked): PathQuestion {
   if (!path) return asked
   if (isFolder(path)) return { ...asked, folder: path }
   return { ...asked, name: basename(path), ...(isFolder(dirname(path)) && { folder: dirname(path) }) }

@@ -23,7 +23,6 @@ const zenity = (args: string[]): Command => ({
     ...(process.env.DISPLAY && { GDK_BACKEND: 'x11' }),
     ZENITY_CANCEL: `${CANCELLED}`,
     ZENITY_ESC: `${CANCELLED}`,
-    ZENITY_EXTRA: `${CANCELLED}`,
   },
   ends: [0, CANCELLED],
 })

@@ -8,7 +8,7 @@ type Item = Exclude<MenuView['items'][number], 'separator'>
  * view gets the context menu only.
  */
 export default function windowFrame(host: BridgeHost) {
-  const tellSize = () => host.invoke('~size', innerWidth, innerHeight, devicePixelRatio)
+  const tellSize = () => host.invoke('~size', innerWidth, innerHeight)
   addEventListener('resize', tellSize)
   // A new window's page gets its stored zoom after this script has run, and without a resize event.
   addEventListener('load', tellSize)
