@@ -3,6 +3,8 @@ import type { BridgeHost } from '../../index.ts'
 /** For a view, which is a frame in the window's page: keeps its focused field, and blocks the browser's shortcuts. */
 export default function viewFrame(host: BridgeHost) {
   addEventListener('pointerdown', () => void host.invoke('~press'), true)
+  // The question before leaving would be taken for the window's, and close that.
+  addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)
 
   // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back,
   // unless the user has selected text to copy.

@@ -53,7 +53,8 @@ test('in a real window a message comes before all else, a view lies on its place
     await expect.poll(focused).toEqual(['INPUT', ''])
 
     const view = await shell.createView({ partition: 'persist:helper' })
-    await view.page.load(`http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`)
+    const address = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`
+    await view.page.load(address)
     view.place({ x: 300, y: 44, width: 500, height: 400 })
     window.add(view)
     const typed = () => view.page.run('document.querySelector("textarea").value')
@@ -68,6 +69,9 @@ test('in a real window a message comes before all else, a view lies on its place
     await expect.poll(() => view.page.run('document.hasFocus()')).toBe(true)
     screen.xdotool('key', 'b')
     await expect.poll(typed).toBe('ab')
+    // Only the window's page can refuse to be left.
+    await view.page.run('onbeforeunload = event => event.preventDefault(); 0')
+    await view.page.load(address)
 
     const card = await shell.createWindow({
       bounds: { ...bounds, width: 1080, height: 1440 },
