@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { AccountSnapshot } from '#common/account.ts'
 import { cloudError } from '#common/cloud/exchange.ts'
-import { exportPoster, readBrandImage, readContext } from './adapters.ts'
+import { chooseMaterial, exportPoster, readBrandImage, readContext } from './adapters.ts'
 
 describe('exporting a poster', () => {
   const ownerId = 'a'.repeat(32)
@@ -48,6 +48,16 @@ describe('exporting a poster', () => {
     await expect(run(name, dataUrl)).rejects.toThrow(sentence)
     expect(saving.writeSavedMedia).not.toHaveBeenCalled()
   })
+})
+
+test('before each of two recordings of one moment the user is told which one is wanted', async () => {
+  const seen: string[] = []
+  const shell = {
+    message: async (_: unknown, { message }: { message: string }) => seen.push(message),
+    openDialog: async () => [`/${seen.push('dialog')}.mp4`],
+  }
+  for (const kind of ['avatar_front', 'avatar_side', 'voice']) await chooseMaterial({ shell, window: () => null }, kind)
+  expect(seen).toEqual(['选择同步拍摄的正面视频', 'dialog', '选择同步拍摄的侧面视频', 'dialog', 'dialog'])
 })
 
 test.each([

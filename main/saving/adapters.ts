@@ -14,7 +14,7 @@ import type { Saving } from './saving.ts'
 const MOST_BRAND_IMAGE_BYTES = 10 * 1024 * 1024
 const MOST_POSTER_BYTES = 80 * 1024 * 1024
 
-type Dialogs = { shell: Pick<DesktopShell, 'openDialog'>; window(): Window | null }
+type Dialogs = { shell: Pick<DesktopShell, 'openDialog' | 'message'>; window(): Window | null }
 
 const videos = { name: '视频', extensions: ['mp4', 'mov'] }
 const sounds = { name: '音频', extensions: ['wav', 'mp3', 'm4a', 'aac', 'flac'] }
@@ -26,15 +26,18 @@ const materialFilters = new Map([
   ),
   ...['voice', 'voice_source', 'music'].map(kind => [kind, sounds] as const),
 ])
-const materialTitles = new Map([
+const pairTitles = new Map([
   ['avatar_front', '选择同步拍摄的正面视频'],
   ['avatar_side', '选择同步拍摄的侧面视频'],
 ])
 
 /** Opens a file dialog for the material that a generation needs; null when cancelled. */
 export async function chooseMaterial({ shell, window }: Dialogs, kind: string): Promise<string | null> {
+  const pairTitle = pairTitles.get(kind)
+  // A browser's file dialog shows no title, and two of them follow each other: swapped recordings would be paid for.
+  if (pairTitle) await shell.message(window(), { message: pairTitle })
   const [path] = await shell.openDialog(window(), {
-    title: materialTitles.get(kind) ?? '选择生成参考素材',
+    title: pairTitle ?? '选择生成参考素材',
     filters: [materialFilters.get(kind) ?? pictures],
   })
   return path ?? null
