@@ -42,6 +42,9 @@ test('in a real window the helper covers its place at any zoom, and has the keyb
   await expect.poll(() => helper.evaluate(() => document.hasFocus())).toBe(false)
   xdotool('windowactivate', '--sync', window().id)
   await type('de')
+  // He copies a text from it for another screen.
+  await composer.blur()
+  await helper.evaluate(() => getSelection()?.selectAllChildren(document.body))
   await page.getByRole('link', { name: '我的作品' }).click()
   await page.getByRole('main').getByRole('heading', { name: '我的作品' }).waitFor()
   await entry.click()
@@ -78,6 +81,19 @@ test('in a real window the helper covers its place at any zoom, and has the keyb
   xdotool('click', 1)
   await menu.waitFor({ state: 'detached' })
   await type('i')
+
+  // Text can be selected by the very press that brings the keyboard into the view.
+  xdotool('mousemove', '--window', window().id, 300, 15, 'click', 1)
+  await expect.poll(() => helper.evaluate(() => document.hasFocus())).toBe(false)
+  const heading = (await helper.getByText('让我帮你打理生意').boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const moveTo = (part: number) => {
+    const point = [heading.x + heading.width * part, heading.y + heading.height / 2].map(Math.round)
+    return ['mousemove', '--window', window().id, ...point]
+  }
+  xdotool(...moveTo(0.02), 'mousedown', 1)
+  for (const part of [0.2, 0.8, 0.98]) xdotool(...moveTo(part))
+  xdotool('mouseup', 1)
+  await expect.poll(() => helper.evaluate(() => String(getSelection()))).toContain('帮你打理')
 
   // It gives the keyboard back when the user leaves it.
   await chooseInMenu(page, '我的资料')

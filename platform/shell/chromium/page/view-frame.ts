@@ -6,19 +6,17 @@ export default function viewFrame(host: BridgeHost) {
   // The question before leaving would be taken for the window's, and close that.
   addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)
 
-  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back,
-  // unless the user has selected text to copy.
+  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back.
   let field: HTMLElement | null = null
   addEventListener('focusin', ({ target }) => {
     if (target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')) field = target
   })
-  function giveBack() {
-    const isFree = document.activeElement === document.body && getSelection()?.isCollapsed !== false
-    if (isFree) field?.focus({ preventScroll: true })
-  }
-  // The browser focuses a pressed field itself, after this event. If it had the focus by then, input methods (IME) would
-  // stay off in it.
-  addEventListener('focus', () => setTimeout(giveBack))
+  const giveBack = () => document.activeElement === document.body && field?.focus({ preventScroll: true })
+  addEventListener('focus', () => {
+    // A press chooses by itself what gets the focus. Otherwise the field gets it after this event: input methods (IME)
+    // would stay off in it.
+    if (!document.querySelector(':active')) setTimeout(giveBack)
+  })
 
   /** The Ctrl shortcuts that text fields need, and those that zoom; all others are blocked. */
   const editing = ['a', 'c', 'v', 'x', 'y', 'z', 'arrowleft', 'arrowright', 'arrowup', 'arrowdown']
