@@ -200,8 +200,8 @@ export interface Window {
   close(): void
   destroy(): void
   /**
-   * Decides about closing or leaving a page with a `beforeunload` guard or with views, by the user or `close()`; `destroy()`
-   * doesn't ask.
+   * Decides about closing or leaving a page with a `beforeunload` guard (then `isGuarded`) or with views, by the user or
+   * `close()`; `destroy()` doesn't ask.
    */
   mayClose(rule: (isGuarded: boolean) => boolean | Promise<boolean>): void
   on(event: 'moved' | 'resized' | 'state' | 'closed', listener: () => void): Off

@@ -12,7 +12,6 @@ const MAX_REDIRECTS = 20
 
 /** A set of cookies, storage and rules, with what the shell itself needs of it. */
 export type Partition = PublicPartition & {
-  readonly name: string
   readonly addresses: Addresses
   readonly rules: {
     allow(ask: Ask): boolean | Promise<boolean>
@@ -82,7 +81,6 @@ function createPartition(options: {
   }
 
   return {
-    name,
     rules,
     contextIn,
     get addresses() {
