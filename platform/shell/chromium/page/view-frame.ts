@@ -6,16 +6,30 @@ export default function viewFrame(host: BridgeHost) {
   // The question before leaving would be taken for the window's, and close that.
   addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)
 
-  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back.
+  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back,
+  // unless the page has meanwhile tried to focus another element (see page-world.ts).
   let field: HTMLElement | null = null
+  let wanted: HTMLElement | null = null
   addEventListener('focusin', ({ target }) => {
     if (target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')) field = target
   })
-  const giveBack = () => document.activeElement === document.body && field?.focus({ preventScroll: true })
+  addEventListener('~wants-focus', ({ target }) => {
+    wanted = target as HTMLElement
+  })
   addEventListener('focus', () => {
-    // A press chooses by itself what gets the focus. Otherwise the field gets it after this event: input methods (IME)
-    // would stay off in it.
-    if (!document.querySelector(':active')) setTimeout(giveBack)
+    // A press chooses by itself what gets the focus.
+    if (document.querySelector(':active')) {
+      wanted = null
+      return
+    }
+    // After this event, as input methods (IME) would stay off in the field.
+    setTimeout(() => {
+      // If the page was busy, the user may have gone elsewhere by now.
+      if (!document.hasFocus()) return
+      wanted?.focus({ preventScroll: true })
+      wanted = null
+      if (document.activeElement === document.body) field?.focus({ preventScroll: true })
+    })
   })
 
   /** The Ctrl shortcuts that text fields need, and those that zoom; all others are blocked. */

@@ -44,10 +44,11 @@ export default function viewFrames(host: BridgeHost) {
     }
   })
 
-  const above = 'dialog, [role="dialog"], [role="alertdialog"], [role="menu"], [data-message-box]'
-  /** `asks`: leaves the keyboard to an open dialog or menu. */
+  /** Where the user may have gone while the view was opening: the page's content, a dialog or a menu. */
+  const others = 'main, dialog, [role="dialog"], [role="alertdialog"], [role="menu"], [data-message-box]'
+  /** `asks`: not while one of the `others` has the focus. */
   host.on('~focus-view', (id: string, asks: boolean) => {
-    if (!asks || !document.activeElement?.closest(above)) drawn.get(id)?.frame.focus()
+    if (!asks || !document.activeElement?.closest(others)) drawn.get(id)?.frame.focus()
   })
   // The page closes its menus when the user presses something else, which it can't see in a frame of another origin.
   host.on('~view-pressed', (id: string) =>

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs'
-import { createServer } from 'node:http'
+import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
-import type { Ask, View, Window } from '../../index.ts'
+import type { Ask, Page, View, Window } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
 import { playwrightAddress } from '../testing.ts'
 
@@ -15,10 +15,16 @@ let setting: Awaited<ReturnType<typeof startShell>>
 let window: Window
 let view: View
 
+/** A request without an answer yet, by which a test keeps a page busy. */
+let held: ServerResponse | undefined
 /** Tells each page, file and socket who has asked for it. */
 const foreign = createServer(({ url, headers }, response) => {
   if (url === '/sign-in') {
     return response.writeHead(303, { location: '/', 'set-cookie': 'sid=1; HttpOnly; SameSite=Strict; Path=/' }).end()
+  }
+  if (url === '/held') {
+    held = response
+    return
   }
   const who = headers.cookie ?? 'nobody'
   if (url?.startsWith('/files/')) return response.end(who)
@@ -33,7 +39,7 @@ beforeAll(async () => {
   origin = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}`
   setting = await startShell({ debug: { socket: `view-${process.pid}` } })
   const own = setting.shell.partition()
-  own.serve('app', async () => html('<title>workbench</title><input autofocus>'))
+  own.serve('app', async () => html('<title>workbench</title><main><input autofocus></main>'))
   own.headers(() => ({ 'Content-Security-Policy': "frame-src 'self' http://127.0.0.1:*" }))
   window = await setting.shell.createWindow({ bounds })
   await window.page.load('app://ui/')
@@ -71,6 +77,36 @@ test('"back" in the window never leads to a former page of the view', async () =
   await window.page.run('history.back(); 0')
   await expect.poll(() => window.page.run('location.hash')).toBe('')
   expect(view.page.url).toBe(`${origin}/other`)
+})
+
+test('its page takes the keyboard from nobody, and the field that it wants to focus waits', async () => {
+  const focused = (page: Page) => page.run('document.hasFocus() && document.activeElement.localName')
+  const goElsewhere = () => window.page.run("document.querySelector('input').focus(); 0")
+  await goElsewhere()
+  await view.page.run("document.querySelector('textarea').focus(); 0")
+  // Nor does it get the keyboard when the user types on another screen by the time it opens.
+  view.takeKeyboard()
+  view.place({ x: 300, y: 44, width: 400, height: 400 })
+  await expect.poll(() => view.page.run('innerWidth')).toBe(400)
+  expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
+  await window.page.run('document.activeElement.blur()')
+  view.takeKeyboard()
+  await expect.poll(() => focused(view.page)).toBe('textarea')
+
+  // A busy page learns that it has the keyboard only when the user has gone elsewhere.
+  await goElsewhere()
+  await window.page.run('document.activeElement.blur()')
+  const busy = view.page.run(
+    "const request = new XMLHttpRequest(); request.open('GET', '/held', false); request.send()",
+  )
+  await expect.poll(() => held).toBeDefined()
+  view.takeKeyboard()
+  await expect.poll(() => focused(window.page)).toBe('div')
+  await goElsewhere()
+  held?.end()
+  await busy
+  await view.page.run('new Promise(resolve => setTimeout(resolve, 0, 0))')
+  expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
 })
 
 test('a load ends with its view, also one that has not begun', async () => {
