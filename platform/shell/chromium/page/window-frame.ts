@@ -57,11 +57,13 @@ export default function windowFrame(host: BridgeHost) {
     return element?.contentDocument ? focusedIn(element.contentDocument) : element
   }
 
-  function close(returnsFocus = true) {
+  function close() {
     if (!isOpen()) return
+    // Only a menu that still has the focus gives it back. A field's menu never took it, and a press elsewhere moved it.
+    const hasFocus = root.activeElement !== null
     box.hidePopover()
     box.remove()
-    if (returnsFocus) (focused as HTMLElement | null)?.focus?.({ preventScroll: true })
+    if (hasFocus) (focused as HTMLElement | null)?.focus?.({ preventScroll: true })
   }
   /** Opens the whole menu in the corner, or a field's context menu at the mouse: then the field keeps the focus. */
   function open(shown: MenuView[], at?: { x: number; y: number }) {
@@ -161,8 +163,7 @@ export default function windowFrame(host: BridgeHost) {
       event.stopPropagation()
     })
   }
-  /** A press in a view, which is passed on here, has moved the focus there: it stays. */
-  const onPointerDown = ({ target, isTrusted }: Event) => target !== box && close(isTrusted)
+  const onPointerDown = ({ target }: Event) => target !== box && close()
   /** The focus may only move between the page's frames and the menu, or come back. */
   const onBlur = () => {
     altAlone = false

@@ -38,6 +38,7 @@ beforeAll(async () => {
   await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
   origin = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}`
   setting = await startShell({ debug: { socket: `view-${process.pid}` } })
+  setting.shell.setMenu([{ label: '编辑', items: [{ label: '粘贴', role: 'paste' }] }])
   const own = setting.shell.partition()
   own.serve('app', async () => html('<title>workbench</title><main><input autofocus></main>'))
   own.headers(() => ({ 'Content-Security-Policy': "frame-src 'self' http://127.0.0.1:*" }))
@@ -106,6 +107,15 @@ test('its page takes the keyboard from nobody, and the field that it wants to fo
   held?.end()
   await busy
   await view.page.run('new Promise(resolve => setTimeout(resolve, 0, 0))')
+  expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
+
+  // The field's menu closes by itself when the user goes elsewhere.
+  const menus = () => view.page.run('document.querySelectorAll("[role=menu]").length')
+  const openMenu = `document.querySelector('textarea').dispatchEvent(
+    new MouseEvent('contextmenu', { bubbles: true, cancelable: true })); 0`
+  await expect.poll(() => view.page.run(openMenu).then(menus)).toBe(1)
+  await goElsewhere()
+  await expect.poll(menus).toBe(0)
   expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
 })
 
