@@ -217,8 +217,10 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
       for (const [element, inert] of made) element.inert = inert
       root.remove()
       if (globalThis.__morviaOnboardingOverlay === overlay) globalThis.__morviaOnboardingOverlay = undefined
-      const mayFocus = focused instanceof HTMLElement && focused.isConnected && !focused.closest('[inert]')
-      if (mayFocus) focused.focus({ preventScroll: true })
+      // In the helper's page the user goes on in its text field.
+      const next = options.native ? targets()[0] : focused
+      const mayFocus = next instanceof HTMLElement && next.isConnected && !next.closest('[inert]')
+      if (mayFocus) next.focus({ preventScroll: true })
     },
   }
   globalThis.__morviaOnboardingOverlay = overlay
