@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
 import { skipWithReason, startScreen } from './fixture.ts'
 
-test('in a real window a message comes before all else, a view lies on its place, and hidden pages stay hidden', async ({
+test('in a real window a message comes before all else, a view lies on its place, and a minimised window asks for files', async ({
   skip,
 }) => {
   const screen = await startScreen({ managed: true })
@@ -81,6 +81,13 @@ test('in a real window a message comes before all else, a view lies on its place
     await card.page.load('data:text/html,card')
     expect(await card.page.capture()).toBeTruthy()
     expect(shown()).toEqual(before)
+
+    window.minimise()
+    await expect.poll(() => window.page.run('document.hidden')).toBe(true)
+    const picked = shell.openDialog(window, {})
+    await expect.poll(() => screen.window('打开文件').isShown).toBe(true)
+    screen.xdotool('windowactivate', '--sync', screen.window('打开文件').id, 'key', 'Escape')
+    expect(await picked).toEqual([])
 
     view.destroy()
     const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
