@@ -83,6 +83,9 @@ const hasChromiumPart = part => {
   return chromium === DEBIAN_CHROMIUM ? existsSync(join(dirname(chromium), part)) : chromium !== undefined
 }
 
+/** The portal by which the browser opens the desktop's own file dialog. Larger desktops bring it along. */
+const hasPortal = () => existsSync('/usr/share/dbus-1/services/org.freedesktop.portal.Desktop.service')
+
 /**
  * The required Debian packages, each with a check for what it provides. `needed` lists the uses that fail without it,
  * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless;
@@ -98,6 +101,8 @@ const PACKAGES = {
   'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },
   xdotool: { has: () => hasCommand('xdotool'), wanted: ['tests'] },
   zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
+  // In the file dialog that the browser draws without a portal, Enter and a double click cancel.
+  'xdg-desktop-portal-gtk': { has: hasPortal, wanted: ['start'] },
   xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
   jwm: { has: () => hasCommand('jwm'), wanted: ['tests'] },
   'x11-utils': { has: () => hasCommand('xwininfo'), wanted: ['tests'] },
