@@ -55,6 +55,7 @@ export default function viewFrames(host: BridgeHost) {
     drawn.get(id)?.place.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true })),
   )
 
-  // A frame isn't told that its window closes: the program has it save its work before.
+  // A frame isn't told that its window closes: the program has it save its work before. windows/leaving.ts learns by an
+  // event of its own, which isn't trusted, whether the page itself has unsaved work.
   addEventListener('beforeunload', event => event.isTrusted && drawn.size > 0 && event.preventDefault())
 }

@@ -3,7 +3,10 @@ import type { PageHandle } from '../pages/page.ts'
 
 /** A page that hasn't reacted to its closing by then hangs, and is destroyed. */
 const HUNG_MS = 5000
-/** Whether the page itself asks before it is left. */
+/**
+ * Whether the page itself asks before it is left. page/view-frames.ts, which refuses every real event while there is a
+ * view, lets this one pass.
+ */
 const GUARDS = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))"
 
 /**
@@ -62,7 +65,6 @@ export function guardLeaving(handle: PageHandle, mayLeave: (isGuarded: boolean) 
     if (agreed || asking || (wanted && !allowsNavigation(wanted.url))) return
     asking = true
     try {
-      // Views ask before their window's page is left, too, but don't answer this event.
       const isGuarded = await evaluate<boolean>(session, GUARDS)
       if (!(await mayLeave(isGuarded))) return
       agreed = true
