@@ -218,8 +218,8 @@ export interface View {
   place(bounds: Rect): void
   show(on: boolean): void
   /**
-   * Passes the keyboard on from the view's window. Nothing happens while a dialog, the page's own content (`main`)
-   * or another program has it. A view gets the keyboard by this call, by a press in it or by the user's return to it, never
+   * Passes the keyboard on from the view's window. Nothing happens while a dialog, the page's own content (`main`) or
+   * another program has it. A view gets the keyboard by this call, by a press in it or by the user's return to it, never
    * by its page's own `focus()`.
    */
   takeKeyboard(): void

@@ -102,8 +102,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       async openFiles(owner, asked) {
         const handle = handleOf(owner)
         if (!handle) throw new Error('No window can ask for files')
-        // For a minimised window the browser opens no dialog, and reports a cancelled one.
-        if (await handle.page.run('document.hidden')) await handle.window.focus()
         return pickFiles(handle, asked)
       },
     },

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { Failure } from '#common/failure.ts'
 import type { DesktopShell, Filter, Page } from '../../index.ts'
-import type { Session } from '../browser/protocol.ts'
 import type { BoxView } from '../page-options.ts'
 import { callOf } from '../page-scripts.ts'
+import type { WindowHandle } from '../windows/window.ts'
 
 type Box = { view: BoxView; page: Page; isDrawn: boolean; answer(button: number): void }
 type Asked = Parameters<DesktopShell['message']>[1]
@@ -67,12 +67,14 @@ export function createBoxes(options: {
 
 /** Opens the browser's file dialog from an isolated world, so that the page itself doesn't see the files. */
 export async function pickFiles(
-  { session, targetId }: { session: Session; targetId: string },
+  { page, session, targetId, window }: WindowHandle,
   { multiple = false, filters = [] }: { multiple?: boolean; filters?: Filter[] },
 ): Promise<string[]> {
   const endings = filters.flatMap(filter => filter.extensions)
   const accept = endings.includes('*') ? '' : endings.map(ending => `.${ending}`).join(',')
   try {
+    // For a minimised window the browser opens no dialog, and reports a cancelled one.
+    if (await page.run('document.hidden')) await window.focus()
     const world = await session.send('Page.createIsolatedWorld', { frameId: targetId, worldName: 'shell-files' })
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
       contextId: world.executionContextId,

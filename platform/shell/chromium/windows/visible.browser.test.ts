@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
 import { skipWithReason, startScreen } from './fixture.ts'
 
-test('in a real window a message comes before all else, a view lies on its place, and a minimised window asks for files', async ({
+test('in a real window a message comes before all else, a view lies on its place, hidden pages stay hidden, and a minimised window asks for files', async ({
   skip,
 }) => {
   const screen = await startScreen({ managed: true })
