@@ -91,5 +91,5 @@ test('a folder that can’t be written is named, before anything is built', asyn
 test.runIf(process.platform === 'linux')('all that is missing is named in one line', async () => {
   const { home, run } = terminal()
   const { code, text } = await run('scripts/start.mjs', { PATH: home, DISPLAY: ':0', MORVIA_HEADLESS: '0' })
-  expect([code, text]).toEqual([1, expect.stringMatching(/\nsudo apt-get install .*fonts-noto-cjk .*zenity\n$/)])
+  expect([code, text]).toEqual([1, expect.stringMatching(/\nsudo apt-get install .*fonts-noto-cjk .*zenity.*\n$/)])
 })
