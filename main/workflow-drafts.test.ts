@@ -27,12 +27,13 @@ test('quick writes end with the last one, and a read waits for them', async () =
 
 test('a refused write leaves the stored draft', async () => {
   const { drafts } = await setUp()
-  const room = 10_485_760 - '{"a":""}'.length
-  await drafts.write('user', { a: 'x'.repeat(room) })
-  await expect(drafts.write('user', { a: `${'x'.repeat(room - 1)}é` })).rejects.toThrow('工作草稿过大')
+  const largest = { a: 'x'.repeat(10_485_760 - '{"a":""}'.length) }
+  await drafts.write('user', largest)
+  await expect(drafts.write('user', { a: `${largest.a.slice(1)}é` })).rejects.toThrow('工作草稿过大')
   for (const value of [[], null, 'text']) await expect(drafts.write('user', value)).rejects.toThrow('工作草稿格式无效')
   for (const owner of ['', 'x'.repeat(161)]) await expect(drafts.read(owner)).rejects.toThrow('账号无效')
-  expect(await drafts.read('user')).toMatchObject({ a: expect.stringMatching(/^x+$/) })
+  // Not `toEqual`, whose report would print both texts.
+  expect((await drafts.read('user'))?.a === largest.a).toBe(true)
 })
 
 test.each(['{"half', '[1]'])(
