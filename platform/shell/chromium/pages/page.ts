@@ -98,8 +98,11 @@ export function openPage(
     if (isFresh) await session.tell('Page.resetNavigationHistory')
     isFresh = false
   }
+  const hasDocument = session.once('Page.frameNavigated')
   /** Keeps a view's documents out of the window's history, where "back" would lead from one to the other. */
   async function replace(address: string) {
+    // Without a document the frame runs no script: its blank one may come late.
+    await hasDocument
     const begun = session.once('Page.frameStartedNavigating')
     await evaluate(session, `location.replace(${JSON.stringify(address)})`)
     await loaded((await begun).loaderId)

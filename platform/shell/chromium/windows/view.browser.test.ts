@@ -3,7 +3,7 @@ import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { Ask, Page, View, Window } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
@@ -117,6 +117,28 @@ test('its page takes the keyboard from nobody, and the field that it wants to fo
   await goElsewhere()
   await expect.poll(menus).toBe(0)
   expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
+})
+
+test('it loads also when its frame’s first document comes late, as on a busy machine', async () => {
+  const driver = await chromium.connectOverCDP(await playwrightAddress(join(setting.folder, 'data')), {
+    noDefaults: true,
+  })
+  onTestFinished(() => driver.close())
+  const [page] = driver.contexts().flatMap(context => context.pages())
+  const debug = await page?.context().newCDPSession(page)
+  const paused = new Promise<string>(resolve =>
+    debug?.on('Target.attachedToTarget', event => event.waitingForDebugger && resolve(event.sessionId)),
+  )
+  await debug?.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: false })
+  const late = await setting.shell.createView({ partition: 'persist:helper' })
+  const loading = late.page.load(`${origin}/`)
+  loading.catch(() => {})
+  // The load has begun by the second answer.
+  for (const script of ['1', '2']) await expect(late.page.run(script)).rejects.toThrow('execution context')
+  const message = JSON.stringify({ id: 1, method: 'Runtime.runIfWaitingForDebugger' })
+  await debug?.send('Target.sendMessageToTarget', { sessionId: await paused, message })
+  await loading
+  late.destroy()
 })
 
 test('a load ends with its view, also one that has not begun', async () => {
