@@ -14,7 +14,8 @@ export default function viewFrame(host: BridgeHost) {
     if (target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')) field = target
   })
   addEventListener('~wants-focus', ({ target }) => {
-    wanted = target as HTMLElement
+    // A menu that closes because the user has left asks for its button, but he comes back to type.
+    if (!(target as HTMLElement).ariaHasPopup) wanted = target as HTMLElement
   })
   addEventListener('focus', () => {
     // A press chooses by itself what gets the focus.

@@ -109,6 +109,15 @@ test('its page takes the keyboard from nobody, and the field that it wants to fo
   await view.page.run('new Promise(resolve => setTimeout(resolve, 0, 0))')
   expect([await focused(view.page), await focused(window.page)]).toEqual([false, 'input'])
 
+  // A closing menu focuses its button: that is forgotten, and the text field has the keyboard.
+  await view.page.run(`
+    const button = document.body.appendChild(document.createElement('button'))
+    button.ariaHasPopup = 'menu'
+    button.focus()`)
+  await window.page.run('document.activeElement.blur()')
+  view.takeKeyboard()
+  await expect.poll(() => focused(view.page)).toBe('textarea')
+
   // The field's menu closes by itself when the user goes elsewhere.
   const menus = () => view.page.run('document.querySelectorAll("[role=menu]").length')
   const openMenu = `document.querySelector('textarea').dispatchEvent(
