@@ -19,7 +19,7 @@ type Event = 'loaded' | 'crashed' | 'closed'
 export type ViewFrame = {
   /** The address of the window's page, in the browser's form. */
   around(): string
-  /** `asks`: leaves the keyboard to an open dialog or menu of the window's page. */
+  /** `asks`: leaves the keyboard to the content, an open dialog or a menu of the window's page. */
   focus(asks: boolean): void
   /** Tells the window's page that the user has pressed the view. */
   pressed(): void
