@@ -25,7 +25,7 @@ export async function startOnScreen({ managed = false } = {}) {
   mkdirSync(join(home, 'Downloads'), { recursive: true })
   if (user) execFileSync('chown', ['-R', `${user}:${user}`, folder])
   const env = {
-    DISPLAY: screen.display,
+    ...screen.env,
     MORVIA_HEADLESS: '0',
     HOME: home,
     TMPDIR: folder,

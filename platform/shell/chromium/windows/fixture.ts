@@ -48,6 +48,8 @@ export async function startScreen({ managed = false } = {}) {
 
   return {
     display,
+    /** For a program on this screen. By the session's bus its file dialog would open on the developer's own desktop. */
+    env: { DISPLAY: display, DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
     /** Runs xdotool, for mouse and keyboard input. */
     xdotool: (...words: (string | number)[]) => run('xdotool', ...words),
     /** The id, visibility and area of the X11 window with this title. */

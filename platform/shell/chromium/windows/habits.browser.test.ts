@@ -36,7 +36,7 @@ beforeAll(async () => {
     return
   }
   screen = started
-  vi.stubEnv('DISPLAY', screen.display)
+  for (const [name, value] of Object.entries(screen.env)) vi.stubEnv(name, value)
   setting = await startShell({ headless: false })
   setting.shell.partition().serve('app', async (_, url) => html(pages[url.split('/').at(-1) ?? ''] ?? page))
   window = await setting.shell.createWindow({ bounds })

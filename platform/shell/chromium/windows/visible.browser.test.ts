@@ -9,7 +9,7 @@ test('in a real window a message comes before all else, a view lies on its place
 }) => {
   const screen = await startScreen({ managed: true })
   if (typeof screen === 'string') return skipWithReason(skip, screen)
-  vi.stubEnv('DISPLAY', screen.display)
+  for (const [name, value] of Object.entries(screen.env)) vi.stubEnv(name, value)
   const setting = await startShell({ headless: false })
   const { shell } = setting
   const foreign = createServer((_, response) =>
