@@ -59,7 +59,12 @@ test('in a real window a message comes before all else, a view lies on its place
     window.add(view)
     const typed = () => view.page.run('document.querySelector("textarea").value')
     const { id } = screen.window('workbench')
-    screen.xdotool('mousemove', '--window', id, 330, 60, 'click', 1, 'mousemove', '--window', id, 10, 10, 'key', 'a')
+    // The browser gives no press to a view that it hasn't painted yet.
+    const press = () =>
+      screen.xdotool('mousemove', '--window', id, 330, 60, 'click', 1) ||
+      view.page.run('document.hasFocus() && document.activeElement.localName')
+    await expect.poll(press, { interval: 500 }).toBe('textarea')
+    screen.xdotool('mousemove', '--window', id, 10, 10, 'key', 'a')
     await expect.poll(typed).toBe('a')
     // The view leaves the keyboard to a question, and has it again afterwards, in the same field.
     const next = shell.message(window, { message: '清空吗？', buttons: ['清空', '取消'] })
