@@ -6,12 +6,13 @@ export default function viewFrame(host: BridgeHost) {
   // The question before leaving would be taken for the window's, and close that.
   addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)
 
-  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one gets it back,
-  // unless the page has meanwhile tried to focus another element (see page-world.ts).
-  let field: HTMLElement | null = null
+  // The browser forgets a frame's focused field when the page around it gets the keyboard. The last one that is still
+  // there gets it back, unless the page has meanwhile tried to focus another element (see page-world.ts).
+  let fields: HTMLElement[] = []
   let wanted: HTMLElement | null = null
   addEventListener('focusin', ({ target }) => {
-    if (target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')) field = target
+    if (!(target instanceof HTMLElement) || !target.matches('input, textarea, [contenteditable]')) return
+    fields = [...fields.filter(field => field !== target && field.isConnected), target]
   })
   addEventListener('~wants-focus', ({ target }) => {
     // A menu that closes because the user has left asks for its button, but he comes back to type.
@@ -29,7 +30,8 @@ export default function viewFrame(host: BridgeHost) {
       if (!document.hasFocus()) return
       wanted?.focus({ preventScroll: true })
       wanted = null
-      if (document.activeElement === document.body) field?.focus({ preventScroll: true })
+      if (document.activeElement !== document.body) return
+      fields.findLast(field => field.isConnected)?.focus({ preventScroll: true })
     })
   })
 

@@ -94,6 +94,12 @@ test('its page takes the keyboard from nobody, and the field that it wants to fo
   view.takeKeyboard()
   await expect.poll(() => focused(view.page)).toBe('textarea')
 
+  // The last field to be focused was a dialog's: it is gone by the time that the view gets the keyboard again.
+  await view.page.run(`
+    const field = document.body.appendChild(document.createElement('input'))
+    field.focus()
+    field.remove()`)
+
   // A busy page learns that it has the keyboard only when the user has gone elsewhere.
   await goElsewhere()
   await window.page.run('document.activeElement.blur()')
