@@ -39,6 +39,12 @@ journey('a new customer is answered, served, found again and counted', patient, 
   await page.getByRole('link', { name: 'AI客服' }).click()
   await press(program, '数据报表')
   const before = await reported(program)
+  // While an event refreshes the figures, their button can still be pressed.
+  const refresh = cloud.order({ do: 'delay', method: 'POST', path: '/v1/private-customer/reports' })
+  cloud.order({ do: 'console-access' })
+  await refresh.met
+  expect(await button(program, '数据导出').isEnabled()).toBe(true)
+  refresh.end()
 
   await press(program, '对话')
   cloud.order({ do: 'customer', name: '赶路的人', text: '请问海盐卷多少钱一个', account: 'douyin' })

@@ -89,7 +89,8 @@ export function ReportsPage() {
           <Button
             variant="outline"
             busy={exporting}
-            disabled={!exporting && (!report.data || report.isFetching)}
+            // Not while an event of the cloud refreshes the figures: the button would lose the focus, or a press.
+            disabled={!exporting && (!report.data || report.isPlaceholderData)}
             onClick={save}
           >
             {exporting ? '导出中…' : '数据导出'}
