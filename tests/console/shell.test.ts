@@ -44,9 +44,10 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   await expect.poll(() => phrase.evaluate(field => field === document.activeElement)).toBe(true)
 
   const own = await button(program, '切换企业').innerText()
+  const other = page.getByRole('dialog').getByRole('button').filter({ hasNotText: '（当前）' })
   await press(program, '切换企业')
   await said(program, `${own}（当前）`)
-  await page.getByRole('dialog').getByRole('button').filter({ hasNotText: '（当前）' }).click()
+  await other.click()
   // Refuses all: the enterprise that is open asks for itself now and then.
   const refusal = cloud.order({ do: 'answer', when: 'before', status: 403, times: 'all', path: `${API}/bootstrap` })
   await press(program, '不保存，继续')
@@ -54,6 +55,16 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   refusal.end()
   await press(program, '重试')
   await expect.poll(() => button(program, '切换企业').innerText()).toBe(own)
+
+  // The chosen enterprise is still open after a look at another screen.
+  await press(program, '切换企业')
+  const chosen = await other.innerText()
+  await other.click()
+  await expect.poll(() => button(program, '切换企业').innerText()).toBe(chosen)
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await button(program, '切换企业').waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  expect(await button(program, '切换企业').innerText()).toBe(chosen)
 })
 
 journey('a page that breaks leaves the rest of the console alone, and opens again', patient, async ({ program }) => {

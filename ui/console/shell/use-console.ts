@@ -50,15 +50,9 @@ const isShutOut = (error: unknown): boolean =>
 /** Polls whether the user may use the console, and for which enterprise. */
 export function useConsole(userId: string) {
   const queries = useQueryClient()
-  const [chosen, setChosen] = useState('')
-  const [seen, setSeen] = useState(userId)
   // During rendering, so that it is done before any child sends a request.
   useState(followSession)
   bindUser(userId)
-  if (seen !== userId) {
-    setSeen(userId)
-    setChosen('')
-  }
   // Errors are shown at once instead of after silent retries; the next event refetches the query.
   useState(() =>
     queries.setQueryDefaults(consoleKey(), { refetchOnWindowFocus: false, networkMode: 'always', retry: false }),
@@ -79,14 +73,12 @@ export function useConsole(userId: string) {
     enabled: userId !== '',
   })
   const isOpen = userId !== '' && capability.data?.access === 'internal_test' && !capability.isError
+  const bootstrapKey = consoleKey('bootstrap', userId)
   const bootstrap = useQuery({
     retry: false,
     refetchInterval,
-    queryKey: consoleKey('bootstrap', userId, chosen),
-    queryFn: () => {
-      if (chosen) bindWorkspace(userId, chosen)
-      return customerRequest('POST', '/bootstrap')
-    },
+    queryKey: bootstrapKey,
+    queryFn: () => customerRequest('POST', '/bootstrap'),
     enabled: isOpen,
   })
   const workspaceId = bootstrap.data?.workspace.id ?? ''
@@ -96,15 +88,15 @@ export function useConsole(userId: string) {
     if (isOpen && workspaceId) return keepFresh(queries)
   }, [isOpen, workspaceId, queries])
 
-  /** Lets the cloud choose another enterprise: one that refuses the user would lock them out of all others. */
-  function leave() {
-    const queryKey = consoleKey('bootstrap', userId)
-    bindWorkspace(userId, '')
+  /** Synchronous: a render in between would bind the old enterprise again. */
+  function choose(id: string) {
+    bindWorkspace(userId, id)
+    void queries.cancelQueries({ queryKey: consoleKey() })
     forget(queries)
-    if (!chosen) return void queries.resetQueries({ queryKey })
-    queries.removeQueries({ queryKey })
-    setChosen('')
+    void queries.resetQueries({ queryKey: bootstrapKey })
   }
+  /** Lets the cloud choose another enterprise: one that refuses the user would lock them out of all others. */
+  const leave = () => choose('')
   const isGone = bootstrap.data !== undefined && isShutOut(bootstrap.error)
   // A user who has the enterprise open when it ends can read on until they change the page. When the console is opened
   // later, it leaves the enterprise at once.
@@ -128,13 +120,7 @@ export function useConsole(userId: string) {
     },
     /** Leaves an enterprise that no longer exists; null while it exists. */
     leave: isGone ? leave : null,
-    /** Synchronous: a render in between would bind the old enterprise again. */
-    choose(id: string) {
-      bindWorkspace(userId, id)
-      void queries.cancelQueries({ queryKey: consoleKey() })
-      forget(queries)
-      setChosen(id)
-    },
+    choose,
   }
 }
 
