@@ -11,7 +11,7 @@ export default function viewFrame(host: BridgeHost) {
   let fields: HTMLElement[] = []
   let wanted: HTMLElement | null = null
   addEventListener('focusin', ({ target }) => {
-    if (!(target instanceof HTMLElement) || !target.matches('input, textarea, [contenteditable]')) return
+    if (!(target instanceof HTMLElement) || !target.matches(':read-write')) return
     fields = [...fields.filter(field => field !== target && field.isConnected), target]
   })
   addEventListener('~wants-focus', ({ target }) => {

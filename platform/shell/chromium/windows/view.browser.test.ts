@@ -94,11 +94,14 @@ test('its page takes the keyboard from nobody, and the field that it wants to fo
   view.takeKeyboard()
   await expect.poll(() => focused(view.page)).toBe('textarea')
 
-  // The last field to be focused was a dialog's: it is gone by the time that the view gets the keyboard again.
+  // The last field to be focused was a dialog's: it is gone by the time that the view gets the keyboard again. A tick box
+  // is still there, but nobody comes back to type in it.
   await view.page.run(`
-    const field = document.body.appendChild(document.createElement('input'))
+    const [field, box] = ['text', 'checkbox'].map(type =>
+      document.body.appendChild(Object.assign(document.createElement('input'), { type })))
     field.focus()
-    field.remove()`)
+    field.remove()
+    box.focus()`)
 
   // A busy page learns that it has the keyboard only when the user has gone elsewhere.
   await goElsewhere()
