@@ -93,6 +93,9 @@ export function talkOf(body: PlainRecord): Talk {
   }
 }
 
+/** The user's words without the names of attached files. */
+export const withoutFiles = (words: string) => words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim()
+
 /** One of the scripted model's roles. Roles are stateless: everything they know is in the request. */
 export type Role = { fits(talk: Talk): boolean; next(talk: Talk, takeFault: TakeFault): Answer }
 

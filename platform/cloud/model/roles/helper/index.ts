@@ -8,6 +8,7 @@ import {
   type Role,
   reasonOf,
   skillFor,
+  withoutFiles,
 } from '../../talk.ts'
 import { campaign } from './campaign.ts'
 import { hasTable, sales } from './sales.ts'
@@ -59,16 +60,7 @@ const chat: Flow = ({ system, said, words }) => {
 /** Searches the web and cites the results; without them it answers in general terms. */
 const lookUp: Flow = talk => {
   if (mayCall(talk, 'web_search'))
-    return call(
-      'web_search',
-      {
-        query: talk.words
-          .replace(/\[(图片|文件)：[^\]\n]*\]/g, '')
-          .trim()
-          .slice(0, 120),
-      },
-      '我去查一下最新的情况。',
-    )
+    return call('web_search', { query: withoutFiles(talk.words).slice(0, 120) }, '我去查一下最新的情况。')
   const found = lastCall(talk, 'web_search')
   const [words = '', list = ''] = (found?.result ?? '').split('\n来源：\n')
   const sources = [...list.matchAll(/^\[(\d+)\] (.+?) (https:\/\/\S+)$/gm)]

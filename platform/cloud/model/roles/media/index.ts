@@ -1,4 +1,4 @@
-import type { Role, Talk } from '../../talk.ts'
+import { type Role, type Talk, withoutFiles } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { card, logo } from './pictures.ts'
 import { film, followPlan, photoEdit } from './plan.ts'
@@ -30,15 +30,13 @@ const goesOn = /^[那好嗯行请就，, ]*(继续|接着(做|来|弄))[吧呗�
 const asksAfter = /好了(吗|没|么)|怎么样了|(做|弄|画)(好|完)(了)?(吗|没)|还没好/
 const wantsAnother = /^[那就请帮我给]*(再|重新?)(来|做|生成|画|拍|写|弄|出)[一两]?[条张篇个份次遍]?(视频|文案)?[吧呗]?$/
 
-/** The words without the names of attached files. */
-const plain = (words: string) => words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim()
 const clausesOf = (words: string) =>
-  plain(words)
+  withoutFiles(words)
     .split(/[，。！？；,!?;\n]+/)
     .filter(Boolean)
 
 function workOf(words: string): Work | undefined {
-  if (onlyTalks.test(plain(words))) return undefined
+  if (onlyTalks.test(withoutFiles(words))) return undefined
   const wanted = clausesOf(words)
     .filter(clause => !refuses.test(clause))
     .join('，')
@@ -50,7 +48,7 @@ type Intent = 'new' | 'another' | 'goes on' | 'asks after it' | 'refused'
 /** How the user's words relate to earlier wishes. */
 function intentOf(words: string): Intent {
   // After a failed turn its words precede the new ones in the same message.
-  const lines = plain(words).split('\n')
+  const lines = withoutFiles(words).split('\n')
   const without = (pattern: RegExp) => lines.filter(line => !pattern.test(line.trim()))
   const isOnly = (pattern: RegExp) => without(pattern).length < lines.length && !workOf(without(pattern).join('\n'))
   if (isOnly(asksAfter)) return 'asks after it'

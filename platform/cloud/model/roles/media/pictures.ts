@@ -1,12 +1,21 @@
 import { recordsIn } from '../../../core/route.ts'
-import { call, lastCall, mayCall, reasonOf, recordIn, skillFor, type Talk, writtenAs } from '../../talk.ts'
+import {
+  call,
+  lastCall,
+  mayCall,
+  reasonOf,
+  recordIn,
+  skillFor,
+  type Talk,
+  withoutFiles,
+  writtenAs,
+} from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { answerOf, errorOf, picture, use, used } from './tools.ts'
 
 /** Parses title and price, as in "商品卡：今早摘的桃，39 元/盒". */
 function textsOf(words: string) {
-  const plain = words.replace(/\[(图片|文件)：[^\]]*\]/g, '').trim()
-  const [, told = ''] = /商品卡(?:片)?[：:，,]\s*(.+)/s.exec(plain) ?? []
+  const [, told = ''] = /商品卡(?:片)?[：:，,]\s*(.+)/s.exec(withoutFiles(words)) ?? []
   const pieces = told.split(/[，,。；\n]/).map(piece => piece.trim())
   const price = pieces.find(piece => /\d.*(元|块)|[¥￥]\s*\d/.test(piece))
   const title = pieces.find(piece => piece && piece !== price)

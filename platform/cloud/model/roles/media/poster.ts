@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import { newId } from '../../../core/secrets.ts'
-import type { Talk } from '../../talk.ts'
+import { type Talk, withoutFiles } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { answerOf, errorOf, isUnchanged, picture, use, used } from './tools.ts'
 
@@ -34,7 +34,8 @@ function plan(talk: Talk): string | Answer {
 
   const prepared = used(talk, 'poster', { action: 'prepare' })
   if (!prepared) {
-    const facts = { brief: talk.words.slice(0, 500), headline: headlineOf(talk.words) }
+    const words = withoutFiles(talk.words)
+    const facts = { brief: words.slice(0, 500), headline: headlineOf(words) }
     const brief = { scene: 'activity', mode: 'main', ratio: '3:4', facts, materials: [], count: 1 }
     const body = { kind: 'poster_plan', provider: 'qwen', brief }
     return use('poster', { action: 'prepare', key: newId(), body })
