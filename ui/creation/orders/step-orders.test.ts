@@ -784,11 +784,14 @@ test('nothing is ordered beside a whole video, or for another project', async ()
   expect(await page.generate('cover')).toBe(false)
 })
 
-test('a cover that the workflow shows is not asked about, however it came there', async () => {
-  const { cloud, start, state, sent } = setUp()
+test('a cover is the chosen one once it is ordered, and is not asked about when the workflow shows it', async () => {
+  const { cloud, start, state, sent } = setUp({ coverDefaultsApplied: false, title: '' })
   const page = start()
   cloud.create = () => Promise.reject(failure(503))
-  expect(await page.generate('cover')).toBe(false)
+  // Without a title there is no order, and the account's default cover may still come.
+  expect([await page.generate('cover'), state().coverDefaultsApplied]).toEqual([false, false])
+  page.workflow.update({ title: '厨房' })
+  expect([await page.generate('cover'), state().coverDefaultsApplied]).toEqual([false, true])
   expect([page.hasPendingOriginal('cover', state()), said()]).toEqual([true, '生成失败'])
   page.workflow.update({ artifacts: { ...state().artifacts, cover: artifact('cover', idOf('ac'), sent[0]) } })
   expect(page.hasPendingOriginal('cover', state())).toBe(false)

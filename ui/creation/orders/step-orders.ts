@@ -39,7 +39,7 @@ import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { anyMusic } from './any-music.ts'
 import { wasJustFound } from './just-found.ts'
 import { offerToLeave } from './leaving.ts'
-import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
+import { coverBodyOf, createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
 import { createTitleRestoring } from './replaced-title.ts'
 import { coverNotice, createJobResults, type JobResultNeeds, noticeOf, watchShownResults } from './results.ts'
 import { type CloudGeneration, type GenerationState, initialGenerationState } from './state.ts'
@@ -174,7 +174,11 @@ function createStepOrdering(
       ...(kind === 'effects' && { remix }),
     })
     if (kind === 'cover') dismissToast(coverNotice.id)
-    needs.workflow().update(state => withOrderError(state, kind))
+    needs.workflow().update(state => {
+      // An order is found by its settings: the account's default cover mustn't replace them by the time it has loaded.
+      const isOrdered = kind === 'cover' && coverBodyOf(state) !== undefined
+      return { ...withOrderError(state, kind), ...(isOrdered && { coverDefaultsApplied: true }) }
+    })
   }
 
   return async (kind: GenerationKind, { remix = false, retry = false } = {}): Promise<boolean> => {

@@ -13,6 +13,7 @@ import {
   type SettingChoice,
   type SettingPictures,
 } from '../model/default-settings.ts'
+import { hasOwnCover } from '../model/workflow/cover-document.ts'
 import { isSilent } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
@@ -61,11 +62,10 @@ export const adjustedValue = ({ key, value, volume }: Adjustment) => (key === 'm
 
 /** The defaults for a video in automatic mode; null once they were applied or the effects are ordered. */
 export function automaticSettings(state: WorkflowState, data: DefaultSettings): Partial<WorkflowState> | null {
-  const { effectsMode, automaticDefaultsApplied, coverDefaultsApplied, artifacts, pendingJobs } = state
+  const { effectsMode, automaticDefaultsApplied, pendingJobs } = state
   if (effectsMode !== 'auto' || automaticDefaultsApplied || pendingJobs.effects) return null
-  const keepsCover = coverDefaultsApplied || artifacts.cover || pendingJobs.cover
   try {
-    return { ...applyEffectDefaults(data), ...(!keepsCover && applyCoverDefaults(data)) }
+    return { ...applyEffectDefaults(data), ...(!hasOwnCover(state) && applyCoverDefaults(data)) }
   } catch {
     // A default is invalid at the moment; its card shows the error.
     return null

@@ -58,17 +58,16 @@ test.each([
   for (const [name, value] of Object.entries(built)) expect(grid).toHaveProperty(name, expect.closeTo(value))
 })
 
-test('the default cover goes only to a project in which nothing was done about title or cover', () => {
+test('the default cover goes to every project without a cover of its own, also to one with a title', () => {
   const settings = { issues: {}, settings: { cover: plain.id }, options: { covers: [{ id: plain.id, static: plain }] } }
   const applied = (more: Partial<WorkflowState>, issues = {}) =>
     defaultCover({ ...signedInWorkflowState, ...more }, { ...settings, issues } as unknown as DefaultSettings)
-  expect(applied({})).toMatchObject({ coverRecipe: plain.id, coverDefaultsApplied: true })
+  expect(applied({ title: '标题' })).toMatchObject({ coverRecipe: plain.id, coverDefaultsApplied: true })
   const chosen = buildCoverChoices([])
     .filter(choice => choice.key === currentChoiceKey(signedInWorkflowState))
     .map(choice => chooseCover(signedInWorkflowState, choice))
   expect(chosen).toHaveLength(1)
-  for (const more of [{ title: '标题' }, ...chosen, { pendingJobs: { cover: 'job' } }])
-    expect(applied(more)).toBeUndefined()
+  for (const more of [...chosen, { pendingJobs: { cover: 'job' } }]) expect(applied(more)).toBeUndefined()
   expect(applied({}, { cover: '已下架' })).toBeUndefined()
 })
 

@@ -14,6 +14,7 @@ import {
   coverDocumentForRequest,
   coverEditorDocument,
   coverOrderFields,
+  hasOwnCover,
   parseCoverDocument,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -27,10 +28,9 @@ export const plainDocument: CoverDocument = { version: 1, style: 0, edits: {}, p
 /** Whether the template supports a generated person. */
 export const isPersonTemplate = ({ id }: { id: string }) => id.startsWith('durazu-cover-')
 
-/** The account's default cover, for a project whose title and cover are untouched; else undefined. */
+/** The account's default cover, for a project without a cover of its own; else undefined. */
 export function defaultCover(state: WorkflowState, settings: DefaultSettings): Change | undefined {
-  const { coverDefaultsApplied, artifacts, pendingJobs, coverRecipe, title, coverDocument } = state
-  if (coverDefaultsApplied || artifacts.cover || pendingJobs.cover || coverRecipe || title || coverDocument) return
+  if (hasOwnCover(state)) return
   try {
     return applyCoverDefaults(settings)
   } catch {
