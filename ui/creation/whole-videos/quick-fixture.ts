@@ -17,12 +17,13 @@ const asset = (kind: string, start: string, more: Partial<MediaAsset> = {}): Med
 })
 export const [voice, avatar, music] = [asset('voice', 'c1'), asset('avatar', 'c2'), asset('music', 'c3')]
 
-/** A project with copy, voice and person: ready for a one-click video. */
+/** A project with copy, voice, person and cover: ready for a one-click video. */
 export const readyState = (more: Partial<WorkflowState> = {}): WorkflowState => ({
   ...signedInWorkflowState,
   copy: '今天聊聊厨房。',
   voiceId: voice.id,
   avatarId: avatar.id,
+  coverDefaultsApplied: true,
   projectId: idOf('d0'),
   sourceRevision: 0,
   ...more,

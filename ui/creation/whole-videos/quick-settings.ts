@@ -6,7 +6,7 @@ import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/req
 import { effectivePackagingInputSchema } from '../model/templates/input-schema.ts'
 import { requireUsablePackagingTemplate } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
-import { PICTURE_GONE, picturesOfCover } from '../model/workflow/cover-document.ts'
+import { hasOwnCover, PICTURE_GONE, picturesOfCover } from '../model/workflow/cover-document.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 import { anyMusic } from '../orders/any-music.ts'
@@ -87,16 +87,17 @@ export async function quickVideoSettings(
   mode: WorkflowState['effectsMode'],
   needs: QuickSettingsNeeds,
 ): Promise<WorkflowState> {
-  const defaults = mode === 'auto' ? await needs.defaultSettings() : undefined
+  const isAuto = mode === 'auto'
+  const defaults = isAuto || !hasOwnCover(draft) ? await needs.defaultSettings() : undefined
   const state: WorkflowState = {
     ...invalidate(draft, 'quickVideoOrdered'),
     copyHistory: [],
     pip: false,
     effectsMode: mode,
-    packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',
+    packagingTemplate: isAuto ? '' : draft.packagingTemplate,
     // Otherwise the cover screen would apply the account's default cover, and the run would stop: its settings have changed.
     coverDefaultsApplied: true,
-    ...(defaults && { ...applyEffectDefaults(defaults), ...applyCoverDefaults(defaults) }),
+    ...(defaults && { ...(isAuto && applyEffectDefaults(defaults)), ...applyCoverDefaults(defaults) }),
   }
   demand(state.copy.trim(), '请先填写文案')
   demand(state.avatarMode !== 'image', '图片数字人请先完成配音，再到数字人页面生成')

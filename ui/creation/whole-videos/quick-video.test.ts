@@ -644,10 +644,13 @@ test('a cover is paid for only with pictures that are still in the library, also
   expect([told, waiting.run().status, waiting.paid()]).toEqual([gone, 'completed', everything])
 })
 
-test("the user's own effects stay, and the cover page leaves the chosen cover alone", async () => {
-  const world = createWorld(readyState({ bgm: true, coverStyle: 14 }))
+test.each([
+  ['a chosen cover', true, 14],
+  ['the default cover where none was chosen', false, 12],
+])("the user's own effects stay, with %s, which the cover page leaves alone", async (_, isChosen, coverStyle) => {
+  const world = createWorld(readyState({ bgm: true, coverStyle: 14, coverDefaultsApplied: isChosen }))
   const { state } = await make(world)
-  expect(state()).toMatchObject({ effectsMode: 'custom', bgmId: music.id, coverStyle: 14, coverDefaultsApplied: true })
+  expect(state()).toMatchObject({ effectsMode: 'custom', bgmId: music.id, coverStyle, coverDefaultsApplied: true })
   expect(state().styleEnabled).toBe(true)
   expect(world.run().requests?.avatar).toMatchObject({ trim_pauses: true, beauty: false })
 })
