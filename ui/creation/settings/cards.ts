@@ -13,7 +13,7 @@ import {
   type SettingChoice,
   type SettingPictures,
 } from '../model/default-settings.ts'
-import { hasOwnCover } from '../model/workflow/cover-document.ts'
+import { hasOwnCover } from '../model/requests/bodies.ts'
 import { isSilent } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { DefaultSettings, SettingValues } from '#common/creation/default-settings.ts'
-import { fullState } from '../model/workflow/fixture.ts'
+import { artifact, artifactId, fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import {
   adjustedValue,
@@ -84,7 +84,9 @@ test('a refused change reads the settings again; one that another account would 
 
 test('a video takes the defaults once, never while its effects are made, and keeps a cover that is there', () => {
   const made = fullState()
-  const fresh = { ...made, effectsMode: 'auto' as const, automaticDefaultsApplied: false, pendingJobs: {} }
+  const cover = artifact('cover', idOf('e0'), { reference_id: artifactId('avatar') })
+  const artifacts = { ...made.artifacts, cover }
+  const fresh = { ...made, artifacts, effectsMode: 'auto' as const, automaticDefaultsApplied: false, pendingJobs: {} }
   expect(automaticSettings(fresh, settingsOf(1))).not.toHaveProperty('coverStyle')
   expect(automaticSettings({ ...fresh, artifacts: {} }, settingsOf(1))).toMatchObject({ coverStyle: 10, bgmId: 'm1' })
   expect(automaticSettings({ ...fresh, pendingJobs: { effects: 'j' } }, settingsOf(1))).toBeNull()

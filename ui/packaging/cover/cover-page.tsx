@@ -29,7 +29,7 @@ import { CoverEditor } from './editor/cover-editor.tsx'
 
 /** The step "封面设计": the title that the video is published with, and its cover. */
 export function CoverPage() {
-  const { state, hydrated, read, update } = useWorkflow()
+  const { state, hydrated, update } = useWorkflow()
   const { mode, active } = useCreationWorkspace()
   const catalog = useCoverChoices()
   const defaults = useDefaultSettings()
@@ -39,11 +39,10 @@ export function CoverPage() {
   const busy = making || writing
   const settings = useRef<HTMLElement>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project gets the default cover, too
   useEffect(() => {
-    const change = hydrated && defaults.data && defaultCover(read(), defaults.data)
+    const change = hydrated && defaults.data && defaultCover(state, defaults.data)
     if (change) update(change)
-  }, [defaults.data, hydrated, state.projectId])
+  }, [defaults.data, hydrated, state, update])
 
   const { videoStale, artifacts } = state
   const isUnderWay = mode === 'heartfelt' && active !== null && isHeartfeltUnderWay(active)

@@ -58,11 +58,17 @@ test.each([
   for (const [name, value] of Object.entries(built)) expect(grid).toHaveProperty(name, expect.closeTo(value))
 })
 
-test('the default cover goes to every project without a cover of its own, also to one with a title', () => {
+test('the default cover goes to every video without a cover of its own, also to one with a title', () => {
   const settings = { issues: {}, settings: { cover: plain.id }, options: { covers: [{ id: plain.id, static: plain }] } }
   const applied = (more: Partial<WorkflowState>, issues = {}) =>
     defaultCover({ ...signedInWorkflowState, ...more }, { ...settings, issues } as unknown as DefaultSettings)
   expect(applied({ title: '标题' })).toMatchObject({ coverRecipe: plain.id, coverDefaultsApplied: true })
+  // The last video's cover is only shown as a start.
+  const ofLast = {
+    cover: artifact('cover', idOf('e0'), { reference_id: idOf('f0') }),
+    video: artifact('video', idOf('f1')),
+  }
+  expect(applied({ creationMode: 'heartfelt', artifacts: ofLast })).toBeDefined()
   const chosen = buildCoverChoices([])
     .filter(choice => choice.key === currentChoiceKey(signedInWorkflowState))
     .map(choice => chooseCover(signedInWorkflowState, choice))

@@ -3,7 +3,7 @@ import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { CoverSource, StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
 import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
-import { coverBriefOf, coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
+import { coverBriefOf, coverJobBody, coverOfVideo, hasOwnCover } from '#ui/creation/model/requests/bodies.ts'
 import {
   initialCoverSelection,
   isCoverAutomatic,
@@ -14,7 +14,6 @@ import {
   coverDocumentForRequest,
   coverEditorDocument,
   coverOrderFields,
-  hasOwnCover,
   parseCoverDocument,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -28,7 +27,7 @@ export const plainDocument: CoverDocument = { version: 1, style: 0, edits: {}, p
 /** Whether the template supports a generated person. */
 export const isPersonTemplate = ({ id }: { id: string }) => id.startsWith('durazu-cover-')
 
-/** The account's default cover, for a project without a cover of its own; else undefined. */
+/** The account's default cover, for a video without a cover of its own; else undefined. */
 export function defaultCover(state: WorkflowState, settings: DefaultSettings): Change | undefined {
   if (hasOwnCover(state)) return
   try {

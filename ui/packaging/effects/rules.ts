@@ -5,7 +5,7 @@ import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { issuesExcept } from '#ui/creation/model/default-settings.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
-import { coverSettings, hasOwnCover } from '#ui/creation/model/workflow/cover-document.ts'
+import { coverSettings } from '#ui/creation/model/workflow/cover-document.ts'
 import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import { packagingOf } from '#ui/creation/model/workflow/other-videos.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -91,7 +91,7 @@ export function replacedSettings(now: WorkflowState): Partial<WorkflowState> {
   const ofCover = defaults.filter(([name]) => coverSettings.some(setting => setting === name))
   const ofFilm = defaults.filter(setting => !ofCover.includes(setting))
   const isByHand = before.effectsMode === 'custom' && video && !before.videoStale
-  const isCoverChosen = hasOwnCover(before) && now.artifacts.cover?.id === cover?.id
+  const isCoverChosen = (before.coverDefaultsApplied || cover) && now.artifacts.cover?.id === cover?.id
   const back = [...(isByHand && areLaid(ofFilm) ? ofFilm : []), ...(isCoverChosen && areLaid(ofCover) ? ofCover : [])]
   return Object.fromEntries(back.map(([name]) => [name, valueIn(before, name)]))
 }

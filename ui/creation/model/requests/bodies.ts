@@ -212,6 +212,10 @@ export function coverOfVideo(state: WorkflowState): WorkflowArtifact | undefined
   return cover && cover.snapshot.reference_id === coverSubject(state)?.id ? cover : undefined
 }
 
+/** Whether the video has a cover of its own: one that was chosen, ordered or made. Others get the account's default. */
+export const hasOwnCover = (state: WorkflowState): boolean =>
+  Boolean(state.coverDefaultsApplied || state.pendingJobs.cover || coverOfVideo(state))
+
 /** What an automatic cover is written from. */
 export const coverBriefOf = (state: WorkflowState) => state.coverBrief ?? (copyOfVideo(state) || state.title)
 

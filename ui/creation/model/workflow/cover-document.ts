@@ -16,10 +16,6 @@ export const coverSettings = [
   ...(['coverTextsFor', 'coverCandidateCount'] as const),
 ]
 
-/** Whether the project has a cover of its own: one that was chosen, ordered or made. Others get the account's default. */
-export const hasOwnCover = ({ coverDefaultsApplied, artifacts, pendingJobs }: Partial<WorkflowState>): boolean =>
-  Boolean(coverDefaultsApplied || artifacts?.cover || pendingJobs?.cover)
-
 const isPrompt = (value: unknown) =>
   typeof value === 'string' && value.length <= 1500 && !/[\0-\x08\x0b-\x1f\x7f]/.test(value)
 

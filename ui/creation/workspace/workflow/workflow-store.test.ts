@@ -115,6 +115,9 @@ test('every change of a project reaches its draft without addresses; a text unde
     artifacts: { cover: { id: idOf('9') } },
   })
   expect(JSON.stringify(drafts)).not.toContain('signed')
+  // An earlier text's cover settings, which were never chosen, come back as such.
+  update({ coverStyle: 10, coverDefaultsApplied: false })
+  expect(drafts.at(-1)).toMatchObject({ coverStyle: 10, coverDefaultsApplied: false })
 
   const release = acquireTextTask()
   expect(acquireTextTask()).toBeUndefined()

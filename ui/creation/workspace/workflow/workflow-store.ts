@@ -224,7 +224,9 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     update(patch) {
       const before = read()
       const next = typeof patch === 'function' ? patch(before) : { ...before, ...patch }
-      const choosesCover = next.coverStyle !== before.coverStyle || next.coverRecipe !== before.coverRecipe
+      const isOther = next.coverStyle !== before.coverStyle || next.coverRecipe !== before.coverRecipe
+      // The settings of an earlier text come back with whether they were chosen.
+      const choosesCover = isOther && next.coverDefaultsApplied === before.coverDefaultsApplied
       change(choosesCover ? { ...next, coverDefaultsApplied: true } : next)
     },
     applyDefaults: patch => change({ ...read(), ...patch }, true),
