@@ -78,16 +78,18 @@ function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
 /** A video of the store, of a product, or of what the user describes. */
 export function film(talk: Talk): Answer {
   const { system } = talk
-  const wish = withoutFiles(talk.words)
   // "做个视频" alone names no subject.
-  const isBare = !wish.replace(/[请帮给我想要能不可以]|生成|做|拍|来|剪|[一条个段支]|短?视频|[吧吗呗，。！？!?\s]/g, '')
+  const isBare = !talk.words.replace(
+    /[请帮给我想要能不可以]|生成|做|拍|来|剪|[一条个段支]|短?视频|[吧吗呗，。！？!?\s]/g,
+    '',
+  )
   const question = '想拍什么？选一个，或者直接说说画面。'
   const asked = [...(talk.before ?? []), ...talk.done].findLast(({ input }) => input.question === question)
   const [, told] = /^用户回答：(.+)/s.exec(asked?.result ?? '') ?? []
   if (isBare && !told && mayCall(talk, 'ask_user'))
     return call('ask_user', { question, choices: [{ label: '门店探店' }, { label: '商品展示' }] })
   if (isBare && !told) return { text: '想拍什么，跟我说一声就开始：门店、商品，或者你想好的画面。' }
-  const words = isBare && told ? told : wish
+  const words = isBare && told ? told : withoutFiles(talk.words)
   const { trade, products } = businessOf(system)
   const mode = /探店|门店|店里/.test(words) ? 'store_visit' : /商品|产品/.test(words) ? 'product_showcase' : 'creative'
   if (mode === 'creative')
